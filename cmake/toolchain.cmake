@@ -1,0 +1,26 @@
+# Compiler, linker and cache settings that hold for everything we build.
+
+find_program(CCACHE ccache)
+if(CCACHE)
+  set(CMAKE_CXX_COMPILER_LAUNCHER "${CCACHE}")
+endif()
+
+find_program(MOLD mold)
+if(MOLD)
+  add_link_options(-fuse-ld=mold)
+endif()
+
+add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers)
+# The same input gives the same pixels on every machine: no fused multiply-adds, no machine-specific code.
+add_compile_options(-ffp-contract=off -march=x86-64 -mtune=generic)
+# Paths of the checkout stay out of the programs, and two checkouts share one compiler cache.
+add_compile_options("-ffile-prefix-map=${CMAKE_SOURCE_DIR}/=")
+
+set(ZANTOR_SANITIZE "" CACHE STRING "Sanitizers to build with, for example address,undefined")
+if(ZANTOR_SANITIZE)
+  add_compile_options("-fsanitize=${ZANTOR_SANITIZE}" -fno-omit-frame-pointer)
+  add_link_options("-fsanitize=${ZANTOR_SANITIZE}")
+  add_compile_definitions(ZANTOR_SANITIZED=1)
+  # The sanitizers' own instrumentation makes GCC's flow warnings guess wrong.
+  add_compile_options(-Wno-error=maybe-uninitialized -Wno-error=stringop-overflow -Wno-error=array-bounds)
+endif()

@@ -1,0 +1,100 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace platform {
+
+enum class open_mode {
+    read,      // an existing file; a folder is refused
+    write,     // emptied or created
+    append,    // created if missing, written at the end
+    read_write // created if missing, kept as it is
+};
+
+enum class access_hint { none, sequential, random };
+
+// An open file. Every operation returns an error number (errno's, 0 for success) and never throws, so that
+// the layers above can report failures in their own way. Reads and writes go on over partial results.
+class file
+{
+  public:
+    file() = default;
+    ~file();
+    file(file&& other) noexcept;
+    file& operator=(file&& other) noexcept;
+    file(const file&) = delete;
+    file& operator=(const file&) = delete;
+
+    int open(std::string_view path, open_mode mode, access_hint hint = access_hint::none);
+    bool is_open() const { return handle_ >= 0; }
+    // Reports what the system held back until now; a file that couldn't be closed isn't written.
+    int close();
+
+    // `done` is short only at the end of the file or after an error.
+    int read(void* buffer, std::int64_t count, std::int64_t& done);
+    int read_at(std::int64_t offset, void* buffer, std::int64_t count, std::int64_t& done) const;
+    int write(const void* buffer, std::int64_t count);
+    int write_at(std::int64_t offset, const void* buffer, std::int64_t count);
+
+    enum class from { begin, current, end };
+    int seek(std::int64_t distance, from where, std::int64_t& position);
+    int size(std::int64_t& bytes) const;
+    int truncate(std::int64_t bytes);
+    // Puts everything written so far on the disk.
+    int sync();
+
+    // Advisory: other programs of ours that lock the same file are kept out. False when one holds it already.
+    bool try_lock(bool exclusive);
+
+    int descriptor() const { return handle_; }
+
+  private:
+    int handle_ = -1;
+};
+
+struct file_info {
+    std::int64_t size = 0;
+    std::int64_t modified = 0; // seconds since 1970
+    std::int64_t modified_ns = 0; // the rest, in nanoseconds
+    std::uint64_t identity = 0; // equal for two names of one file
+    bool directory = false;
+    bool regular = false;
+};
+
+// Follows links; empty when there is nothing at the path.
+std::optional<file_info> examine(std::string_view path);
+
+int remove_file(std::string_view path);
+int rename_file(std::string_view from, std::string_view to); // replaces `to`
+int make_directory(std::string_view path); // one level; an existing folder is EEXIST
+int make_directories(std::string_view path); // all levels; existing ones are fine
+int remove_directory(std::string_view path); // an empty one
+
+// True for files on another machine, where many small reads are slow.
+bool is_remote(std::string_view path);
+
+// A file's bytes as memory, read only.
+class mapped_file
+{
+  public:
+    mapped_file() = default;
+    ~mapped_file();
+    mapped_file(mapped_file&& other) noexcept;
+    mapped_file& operator=(mapped_file&& other) noexcept;
+    mapped_file(const mapped_file&) = delete;
+    mapped_file& operator=(const mapped_file&) = delete;
+
+    int open(std::string_view path);
+    const std::byte* data() const { return data_; }
+    std::size_t size() const { return size_; }
+
+  private:
+    const std::byte* data_ = nullptr;
+    std::size_t size_ = 0;
+};
+
+} // namespace platform

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace platform {
+
+// The one place that turns a path as users and files write it into what a system call takes.
+//
+// A path that exists as it stands is returned unchanged, so a name that really holds a backslash still opens.
+// Otherwise '\' becomes '/', and a drive letter becomes its configured folder (the environment variable
+// ZANTOR_DRIVE_C and so on; without one the letter is dropped). Hand the result to every library that
+// opens a file by name.
+std::string native_path(std::string_view path);
+
+// True for "C:..." and for paths that begin with two separators: they keep '\' when something is added.
+bool is_windows_path(std::string_view path);
+
+// Where an absolute path begins, made by text alone: no links are followed, "." and ".." are resolved.
+std::string absolute_path(std::string_view path);
+
+std::string current_directory();
+// The file of the running program.
+std::string program_path();
+std::string home_directory();
+std::string temporary_directory();
+
+} // namespace platform

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+
+namespace platform {
+
+// Memory that programs may use: the machine's, or the control group's where that is less.
+struct memory_state {
+    std::uint64_t total = 0;
+    std::uint64_t available = 0;
+};
+memory_state physical_memory();
+// The process's own limit on address space and what it has taken of it; total 0 when there is no limit.
+memory_state address_space();
+
+// Processors that this process may use.
+int processor_count();
+
+// Steady time since some moment in the past.
+std::int64_t clock_ns();
+inline std::int64_t clock_ms() { return clock_ns() / 1000000; }
+void sleep_ms(std::int64_t milliseconds);
+
+// Fresh pages, all zero, aligned to 4096 bytes; null when there is no memory.
+void* map_pages(std::size_t bytes);
+void unmap_pages(void* pages, std::size_t bytes);
+// Hands freed heap memory back to the system.
+void trim_heap();
+
+// English text for an error number, without a line end.
+std::string error_text(int error);
+
+// Called once at the start of a program, before threads exist: a closed pipe is an error, not the end.
+void prepare_process();
+// Numbers are read and written with a point. Call it again after a toolkit has adopted the user's locale.
+void use_point_in_numbers();
+
+} // namespace platform

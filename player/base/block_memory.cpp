@@ -1,0 +1,38 @@
+#include "player/base/block_memory.h"
+
+#include "platform/system.h"
+
+#include <cstdlib>
+#include <new>
+
+namespace lib {
+
+namespace {
+
+// From here on a block has pages of its own.
+constexpr std::size_t own_pages = 256 * 1024;
+
+} // namespace
+
+void* allocate_block(std::size_t bytes)
+{
+    void* block = nullptr;
+    if (bytes >= own_pages) {
+        block = platform::map_pages(bytes);
+    } else {
+        block = std::aligned_alloc(64, (bytes + 63) / 64 * 64);
+        if (block) std::memset(block, 0, bytes);
+    }
+    if (!block) throw std::bad_alloc();
+    return block;
+}
+
+void free_block(void* block, std::size_t bytes) noexcept
+{
+    if (bytes >= own_pages)
+        platform::unmap_pages(block, bytes);
+    else
+        std::free(block);
+}
+
+} // namespace lib

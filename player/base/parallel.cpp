@@ -1,0 +1,39 @@
+#include "player/base/parallel.h"
+
+#include <algorithm>
+
+TUtils::ThreadManager* global_thread_manager = nullptr;
+
+bool can_run_parallel()
+{
+    return global_thread_manager && global_thread_manager->getCurrentThreadIndex() < 0;
+}
+
+namespace TUtils {
+
+int MultiThreadedFor::run(ThreadManager* manager, int total, int threadCount, ProgressCallback* progress,
+                          int reportProgress)
+{
+    count = total;
+    nextIndex.store(0);
+    if (manager) return manager->run(threadCount, this, progress, reportProgress);
+    int stop = 0;
+    int processed = 0;
+    return runWorker(&stop, &processed, 0, 1);
+}
+
+int MultiThreadedFor::runWorker(int* stopFlag, int* processedCount, int threadIndex, int threadCount)
+{
+    // Eight ranges for each thread even out rows that take longer than others.
+    const int step = grain > 0 ? grain : std::max(1, count / (std::max(1, threadCount) * 8));
+    while (*stopFlag == 0) {
+        const int begin = nextIndex.fetch_add(step);
+        if (begin >= count || begin < 0) break;
+        const int end = std::min(count, begin + step);
+        body(begin, end, stopFlag, threadIndex, threadCount);
+        *processedCount += end - begin;
+    }
+    return *stopFlag;
+}
+
+} // namespace TUtils

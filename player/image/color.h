@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstdint>
+
+namespace lib {
+
+// A colour as people pick it: sRGB-encoded bytes, alpha 255 is opaque.
+struct color {
+    std::uint8_t alpha = 255;
+    std::uint8_t red = 0;
+    std::uint8_t green = 0;
+    std::uint8_t blue = 0;
+    friend bool operator==(const color&, const color&) = default;
+};
+
+} // namespace lib
+
+namespace img {
+
+// A colour in linear light; alpha 0 to 1.
+struct color_fp {
+    float alpha = 1;
+    float red = 0;
+    float green = 0;
+    float blue = 0;
+    friend bool operator==(const color_fp&, const color_fp&) = default;
+};
+
+} // namespace img
