@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+// Rows of packed pixels into separate planes. Sources need no alignment; nothing is read or written beyond
+// `count` pixels.
+namespace img
+{
+
+// Words of three film codes: red in the high bits, the lowest two bits unused. Each code goes through its
+// part of a table of 3 x 1024 entries, blue first, such as transfer::code_byte_table. The `be` forms take
+// words stored high byte first. Note the order: red comes first.
+void packed10_to_planes8(const void* words, std::uint8_t* red, std::uint8_t* green, std::uint8_t* blue,
+                         const std::uint8_t* table, std::size_t count);
+void packed10be_to_planes8(const void* words, std::uint8_t* red, std::uint8_t* green, std::uint8_t* blue,
+                           const std::uint8_t* table, std::size_t count);
+void packed10_to_planes32(const void* words, float* red, float* green, float* blue, const float* table,
+                          std::size_t count);
+void packed10be_to_planes32(const void* words, float* red, float* green, float* blue, const float* table,
+                            std::size_t count);
+
+// Byte k of each pixel goes to the k-th plane; the x is dropped.
+void split_bgr24(const std::uint8_t* pixels, std::uint8_t* first, std::uint8_t* second, std::uint8_t* third,
+                 std::size_t count);
+void split_bgra32(const std::uint8_t* pixels, std::uint8_t* first, std::uint8_t* second, std::uint8_t* third,
+                  std::uint8_t* fourth, std::size_t count);
+void split_bgrx32(const std::uint8_t* pixels, std::uint8_t* first, std::uint8_t* second, std::uint8_t* third,
+                  std::size_t count);
+// Little-endian words with blue in the low five bits.
+void rgb555_to_planes(const void* words, std::uint8_t* blue, std::uint8_t* green, std::uint8_t* red,
+                      std::size_t count);
+
+// Video levels (black 16, white 235) with one pair of colour samples for two pixels: (count + 1) / 2 of them.
+void yuv422_to_planes(const std::uint8_t* y, const std::uint8_t* u, const std::uint8_t* v, std::uint8_t* blue,
+                      std::uint8_t* green, std::uint8_t* red, std::size_t count);
+void uyvy_to_planes(const std::uint8_t* pixels, std::uint8_t* blue, std::uint8_t* green, std::uint8_t* red,
+                    std::size_t count);
+
+} // namespace img
