@@ -1,0 +1,109 @@
+#include "player/formats/format.h"
+
+#include "player/base/exceptions.h"
+
+#include <map>
+
+namespace img
+{
+
+namespace
+{
+
+using format_registry = std::map<std::string, const format*, std::less<>>;
+
+// Made on first use: source files register in no particular order.
+format_registry& registry()
+{
+    static format_registry formats;
+    return formats;
+}
+
+const format& require_format(const std::string& path, std::string_view type)
+{
+    const format* found = find_format(path, type);
+    if (!found) throw io::invalid_format(path, "Unrecognized file type");
+    return *found;
+}
+
+} // namespace
+
+std::vector<layer> format::layers(const std::string&) const
+{
+    return {};
+}
+
+void format::save(const image&, const std::string& path, const export_options&) const
+{
+    throw io::logic_error(path, "Unsupported functionality");
+}
+
+// These three follow with the colour transfers.
+void format::load_with_transfer(image&, const std::string& path, const layer&, const transfer&, image*) const
+{
+    throw io::logic_error(path, "Unsupported functionality");
+}
+
+void format::load_fp(image_fp&, const std::string& path, const layer&, const transfer&, bool, image*) const
+{
+    throw io::logic_error(path, "Unsupported functionality");
+}
+
+void format::save_fp(const image_fp&, const std::string& path, const export_options&) const
+{
+    throw io::logic_error(path, "Unsupported functionality");
+}
+
+format_registration::format_registration(const format& entry, std::initializer_list<const char*> extensions)
+{
+    for (const char* extension : extensions)
+        register_format(extension, entry);
+}
+
+void register_format(const char* extension, const format& entry)
+{
+    registry()[extension] = &entry;
+}
+
+const format* find_format(std::string_view path, std::string_view type)
+{
+    std::string key(type);
+    if (type.empty()) {
+        const auto dot = path.rfind('.');
+        if (dot == path.npos) return nullptr;
+        key = path.substr(dot + 1);
+    }
+    for (char& c : key)
+        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+    const auto found = registry().find(key);
+    return found == registry().end() ? nullptr : found->second;
+}
+
+bool is_supported_image(std::string_view path, std::string_view type)
+{
+    return find_format(path, type) != nullptr;
+}
+
+std::vector<layer> read_layers(const std::string& path, std::string_view type)
+{
+    return require_format(path, type).layers(path);
+}
+
+void load_image(image& out, const std::string& path, std::string_view type, const layer& which)
+{
+    require_format(path, type).load(out, path, which);
+}
+
+void save_image(const image& in, const std::string& path, std::string_view type,
+                const export_options& options)
+{
+    require_format(path, type).save(in, path, options);
+}
+
+void save_image_fp(const image_fp& in, const std::string& path, std::string_view type,
+                   const export_options& options)
+{
+    require_format(path, type).save_fp(in, path, options);
+}
+
+} // namespace img
