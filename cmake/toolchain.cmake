@@ -10,7 +10,8 @@ if(MOLD)
   add_link_options(-fuse-ld=mold)
 endif()
 
-add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers)
+# GCC 12 sees overlapping copies in a plain "text" + std::string: -Wrestrict is of no use with it.
+add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers -Wno-restrict)
 # The same input gives the same pixels on every machine: no fused multiply-adds, no machine-specific code.
 add_compile_options(-ffp-contract=off -march=x86-64 -mtune=generic)
 # Paths of the checkout stay out of the programs, and two checkouts share one compiler cache.

@@ -5,7 +5,8 @@
 #include <string_view>
 #include <vector>
 
-namespace platform {
+namespace platform
+{
 
 std::optional<std::string> get_environment(std::string_view name);
 // An empty value removes the variable.

@@ -6,11 +6,13 @@
 #include <string>
 #include <string_view>
 
-namespace platform {
+namespace platform
+{
 
 enum class open_mode {
     read,      // an existing file; a folder is refused
     write,     // emptied or created
+    create,    // a new file; an existing one is EEXIST
     append,    // created if missing, written at the end
     read_write // created if missing, kept as it is
 };
@@ -58,9 +60,9 @@ class file
 
 struct file_info {
     std::int64_t size = 0;
-    std::int64_t modified = 0; // seconds since 1970
+    std::int64_t modified = 0;    // seconds since 1970
     std::int64_t modified_ns = 0; // the rest, in nanoseconds
-    std::uint64_t identity = 0; // equal for two names of one file
+    std::uint64_t identity = 0;   // equal for two names of one file
     bool directory = false;
     bool regular = false;
 };
@@ -70,14 +72,15 @@ std::optional<file_info> examine(std::string_view path);
 
 int remove_file(std::string_view path);
 int rename_file(std::string_view from, std::string_view to); // replaces `to`
-int make_directory(std::string_view path); // one level; an existing folder is EEXIST
-int make_directories(std::string_view path); // all levels; existing ones are fine
-int remove_directory(std::string_view path); // an empty one
+int make_directory(std::string_view path);                   // one level; an existing folder is EEXIST
+int make_directories(std::string_view path);                 // all levels; existing ones are fine
+int remove_directory(std::string_view path);                 // an empty one
 
 // True for files on another machine, where many small reads are slow.
 bool is_remote(std::string_view path);
 
-// A file's bytes as memory, read only.
+// A file's bytes as memory, read only. Not for files that another program may shorten meanwhile: touching
+// what is gone ends the process.
 class mapped_file
 {
   public:

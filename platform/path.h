@@ -3,7 +3,8 @@
 #include <string>
 #include <string_view>
 
-namespace platform {
+namespace platform
+{
 
 // The one place that turns a path as users and files write it into what a system call takes.
 //
@@ -13,10 +14,11 @@ namespace platform {
 // opens a file by name.
 std::string native_path(std::string_view path);
 
-// True for "C:..." and for paths that begin with two separators: they keep '\' when something is added.
+// True for "C:", "C:\..." and paths that begin with two separators: they keep '\' when something is added.
 bool is_windows_path(std::string_view path);
 
-// Where an absolute path begins, made by text alone: no links are followed, "." and ".." are resolved.
+// The path from its root on, without "." and "..". No links are followed, and nothing needs to exist. A
+// Windows path stays one.
 std::string absolute_path(std::string_view path);
 
 std::string current_directory();

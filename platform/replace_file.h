@@ -5,12 +5,14 @@
 #include <string>
 #include <string_view>
 
-namespace platform {
+namespace platform
+{
 
-// Replaces a file whole, or leaves it as it was. What is written goes to a new file beside the target; commit()
-// flushes it, checks everything including the close, gives it the old file's mode and renames it over the
-// target. Without a successful commit() the new file is removed. A target that isn't a regular file (a device,
-// a pipe) is written directly. A target behind a link is replaced where it lies, and the link stays.
+// Replaces a file whole, or leaves it as it was. What is written goes to a new file beside the target;
+// commit() flushes it, checks everything including the close, gives it the old file's mode and renames it
+// over the target. Without a successful commit() the new file is removed. A target that isn't a regular file
+// (a device, a pipe) is written directly. A target behind a link is replaced where it lies, and the link
+// stays.
 class file_replacement
 {
   public:

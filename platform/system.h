@@ -4,7 +4,8 @@
 #include <cstdint>
 #include <string>
 
-namespace platform {
+namespace platform
+{
 
 // Memory that programs may use: the machine's, or the control group's where that is less.
 struct memory_state {
@@ -12,7 +13,7 @@ struct memory_state {
     std::uint64_t available = 0;
 };
 memory_state physical_memory();
-// The process's own limit on address space and what it has taken of it; total 0 when there is no limit.
+// The process's own limit on address space and what is left of it; total 0 when there is no limit.
 memory_state address_space();
 
 // Processors that this process may use.
@@ -20,7 +21,10 @@ int processor_count();
 
 // Steady time since some moment in the past.
 std::int64_t clock_ns();
-inline std::int64_t clock_ms() { return clock_ns() / 1000000; }
+inline std::int64_t clock_ms()
+{
+    return clock_ns() / 1000000;
+}
 void sleep_ms(std::int64_t milliseconds);
 
 // Fresh pages, all zero, aligned to 4096 bytes; null when there is no memory.
