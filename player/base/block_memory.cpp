@@ -1,13 +1,17 @@
 #include "player/base/block_memory.h"
 
 #include "platform/system.h"
+#include "player/base/parallel.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <new>
 
-namespace lib {
+namespace lib
+{
 
-namespace {
+namespace
+{
 
 // From here on a block has pages of its own.
 constexpr std::size_t own_pages = 256 * 1024;
@@ -33,6 +37,21 @@ void free_block(void* block, std::size_t bytes) noexcept
         platform::unmap_pages(block, bytes);
     else
         std::free(block);
+}
+
+void copy_block(void* to, const void* from, std::size_t bytes)
+{
+    constexpr std::size_t step = 256 * 1024;
+    if (bytes <= step) {
+        if (bytes) std::memcpy(to, from, bytes);
+        return;
+    }
+    const int steps = static_cast<int>((bytes + step - 1) / step);
+    parallel_ranges(steps, static_cast<std::int64_t>(bytes), [&](int begin, int end) {
+        const std::size_t first = begin * step;
+        const std::size_t last = std::min(bytes, end * step);
+        std::memcpy(static_cast<char*>(to) + first, static_cast<const char*>(from) + first, last - first);
+    });
 }
 
 } // namespace lib

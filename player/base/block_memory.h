@@ -5,12 +5,15 @@
 #include <cstring>
 #include <utility>
 
-namespace lib {
+namespace lib
+{
 
 // Memory for planes of pixels: zeroed, aligned to 4096 bytes when large and to 64 otherwise. Throws
 // std::bad_alloc. Large blocks go back to the system when they are freed.
 void* allocate_block(std::size_t bytes);
 void free_block(void* block, std::size_t bytes) noexcept;
+// memcpy that uses all threads for blocks of megabytes.
+void copy_block(void* to, const void* from, std::size_t bytes);
 
 // A growable array of plain values. It differs from std::vector in one way that matters for frames of tens of
 // megabytes: fresh memory comes zeroed from the system, so that making a plane costs nothing until it is
@@ -52,7 +55,7 @@ class plane
     {
         if (size > capacity_) {
             T* grown = static_cast<T*>(allocate_block(size * sizeof(T)));
-            if (size_) std::memcpy(grown, data_, size_ * sizeof(T));
+            copy_block(grown, data_, size_ * sizeof(T));
             release();
             data_ = grown;
             capacity_ = size;
@@ -69,7 +72,7 @@ class plane
             data_ = grown;
             capacity_ = count;
         }
-        if (count) std::memcpy(data_, values, count * sizeof(T));
+        copy_block(data_, values, count * sizeof(T));
         size_ = count;
     }
     // Drops the values and keeps the memory.
@@ -82,7 +85,8 @@ class plane
     }
     friend bool operator==(const plane& a, const plane& b)
     {
-        return a.size_ == b.size_ && (a.size_ == 0 || std::memcmp(a.data_, b.data_, a.size_ * sizeof(T)) == 0);
+        return a.size_ == b.size_ &&
+               (a.size_ == 0 || std::memcmp(a.data_, b.data_, a.size_ * sizeof(T)) == 0);
     }
 
   private:
