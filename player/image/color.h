@@ -2,7 +2,8 @@
 
 #include <cstdint>
 
-namespace lib {
+namespace lib
+{
 
 // A colour as people pick it: sRGB-encoded bytes, alpha 255 is opaque.
 struct color {
@@ -15,7 +16,8 @@ struct color {
 
 } // namespace lib
 
-namespace img {
+namespace img
+{
 
 // A colour in linear light; alpha 0 to 1.
 struct color_fp {
@@ -25,5 +27,7 @@ struct color_fp {
     float blue = 0;
     friend bool operator==(const color_fp&, const color_fp&) = default;
 };
+
+color_fp color_fp_from_color(lib::color color);
 
 } // namespace img
