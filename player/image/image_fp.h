@@ -2,31 +2,27 @@
 
 #include "player/image/image.h"
 
-namespace img {
+namespace img
+{
 
-// The working picture of compositing: planes blue, green, red and maybe alpha, in linear light, never clamped.
-struct image_fp {
+// The working picture of compositing: planes blue, green, red and maybe alpha, in linear light, never
+// clamped.
+struct image_fp : frame_source {
     std::int32_t width = 0;
     std::int32_t height = 0;
     std::array<float_plane, 4> planes; // plane 3 is empty without alpha
     std::int32_t origin_x = 0;
     std::int32_t origin_y = 0;
-    std::string source_path;
-    std::int32_t file_time = 0;
-    std::int32_t frame = -1;
-    img::timecode timecode;
-    img::timecode timecode2;
-    img::keycode keycode;
-    std::int32_t rate_num = 0;
-    std::int32_t rate_den = 0;
-    std::map<std::string, std::string> metadata;
 
     bool has_alpha() const { return !planes[3].empty(); }
     // Drops the pixels and attributes and keeps the memory.
     void clear();
     void swap(image_fp& other) noexcept;
     void copy_attributes(const image& source);
-    std::size_t pixel_count() const { return static_cast<std::size_t>(width) * static_cast<std::size_t>(height); }
+    std::size_t pixel_count() const
+    {
+        return static_cast<std::size_t>(width) * static_cast<std::size_t>(height);
+    }
 };
 
 image_fp construct_image_fp(int width, int height, bool with_alpha);
