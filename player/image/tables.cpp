@@ -2,6 +2,7 @@
 
 #include "player/image/color_encoding.h"
 
+#include <algorithm>
 #include <cmath>
 
 // Image formats enter themselves before main, and tests keep images as static objects: the tables come first.
