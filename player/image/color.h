@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 
 namespace lib
@@ -13,6 +14,15 @@ struct color {
     std::uint8_t blue = 0;
     friend bool operator==(const color&, const color&) = default;
 };
+
+// `a` at t = 0, `b` at t = 1. Works on the encoded bytes, as gradients of the interface do.
+inline color mix_colors(color a, color b, double t)
+{
+    const auto mix = [t](std::uint8_t x, std::uint8_t y) {
+        return static_cast<std::uint8_t>(std::lround(x * (1 - t) + y * t));
+    };
+    return {mix(a.alpha, b.alpha), mix(a.red, b.red), mix(a.green, b.green), mix(a.blue, b.blue)};
+}
 
 } // namespace lib
 
