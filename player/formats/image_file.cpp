@@ -155,4 +155,22 @@ std::vector<int> planes_to_save(const image& in, bool ignore_alpha)
     return planes;
 }
 
+std::vector<int> planes_to_save_rgb(const image& in, bool ignore_alpha)
+{
+    std::vector<int> planes = planes_to_save(in, ignore_alpha);
+    if (planes.size() >= 3) std::swap(planes[0], planes[2]);
+    return planes;
+}
+
+void interleave_row(const image& in, const std::vector<int>& planes, int row, unsigned char* to)
+{
+    const std::size_t width = static_cast<std::size_t>(in.width);
+    const std::size_t step = planes.size();
+    for (std::size_t k = 0; k < step; k++) {
+        const std::uint8_t* from = in.planes[planes[k]].data() + width * static_cast<std::size_t>(row);
+        for (std::size_t x = 0; x < width; x++)
+            to[x * step + k] = from[x];
+    }
+}
+
 } // namespace img

@@ -124,6 +124,10 @@ void write_file(const std::string& path, std::span<const unsigned char> contents
 // The planes a writer takes: {0} for grey, {0, 3} or {0, 1} for grey and alpha, {0, 1, 2}, {0, 1, 2, 3}; none
 // for an empty image. Planes beyond the fourth (depth, say) are never alpha.
 std::vector<int> planes_to_save(const image& in, bool ignore_alpha);
+// Red first, for formats that store it so.
+std::vector<int> planes_to_save_rgb(const image& in, bool ignore_alpha);
+// One row of 8-bit pixels, the planes' bytes side by side in the order given.
+void interleave_row(const image& in, const std::vector<int>& planes, int row, unsigned char* to);
 
 template <class T>
 T input_file::big()
