@@ -69,7 +69,8 @@ int file_replacement::open(std::string_view path)
     direct_ = exists && (!S_ISREG(old.st_mode) || is_descriptor(target_));
     if (direct_) {
         temporary_ = target_;
-        return error_ = file_.open(target_, open_mode::write);
+        // Standard output may lead into a log that holds other lines already.
+        return error_ = file_.open(target_, open_mode::append);
     }
     // A rename would replace a write-protected file as well.
     if (exists && access(target_.c_str(), W_OK) != 0) return error_ = errno;

@@ -1,0 +1,183 @@
+#include "platform/directory.h"
+#include "platform/file.h"
+#include "platform/replace_file.h"
+#include "tests/scratch_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cerrno>
+
+namespace fs = std::filesystem;
+using namespace platform;
+
+namespace
+{
+
+// Names in the folder, without "." and "..".
+std::vector<std::string> names_in(const std::string& folder)
+{
+    std::vector<directory_entry> entries;
+    EXPECT_EQ(list_directory(folder, entries), 0);
+    std::vector<std::string> names;
+    for (const auto& entry : entries)
+        if (entry.name != "." && entry.name != "..") names.push_back(entry.name);
+    return names;
+}
+
+} // namespace
+
+TEST(File, OpensAsAskedFor)
+{
+    scratch_folder scratch;
+    file opened;
+    EXPECT_EQ(opened.open(scratch / "missing", open_mode::read), ENOENT);
+    EXPECT_EQ(opened.open(scratch.path(), open_mode::read), EISDIR) << "a folder has no bytes to read";
+
+    const std::string path = scratch.write("a", "12345");
+    EXPECT_EQ(opened.open(path, open_mode::create), EEXIST);
+    ASSERT_EQ(opened.open(path, open_mode::append), 0);
+    EXPECT_EQ(opened.write("6", 1), 0);
+    ASSERT_EQ(opened.open(path, open_mode::read_write), 0);
+    EXPECT_EQ(opened.write_at(1, "xx", 2), 0);
+    EXPECT_EQ(scratch.read("a"), "1xx456");
+
+    char buffer[8] = {};
+    std::int64_t done = -1, position = -1;
+    EXPECT_EQ(opened.read_at(4, buffer, 8, done), 0);
+    EXPECT_EQ(std::string(buffer), "56");
+    EXPECT_EQ(done, 2) << "short only at the end";
+    EXPECT_EQ(opened.seek(-1, file::from::end, position), 0);
+    EXPECT_EQ(position, 5);
+    EXPECT_EQ(opened.seek(-1, file::from::begin, position), EINVAL);
+
+    ASSERT_EQ(opened.open(path, open_mode::write), 0);
+    EXPECT_EQ(opened.close(), 0);
+    EXPECT_EQ(scratch.read("a"), "");
+}
+
+TEST(File, KnowsTheSameFileByTwoNames)
+{
+    scratch_folder scratch;
+    scratch.write("a", "abc");
+    fs::create_hard_link(scratch / "a", scratch / "b");
+    scratch.write("c", "abc");
+    EXPECT_EQ(examine(scratch / "a")->identity, examine(scratch / "b")->identity);
+    EXPECT_NE(examine(scratch / "a")->identity, examine(scratch / "c")->identity);
+    EXPECT_EQ(examine(scratch / "a")->size, 3);
+    EXPECT_TRUE(examine(scratch.path())->directory);
+    EXPECT_FALSE(examine(scratch / "missing"));
+}
+
+TEST(File, LocksKeepOthersOut)
+{
+    scratch_folder scratch;
+    file first, second;
+    ASSERT_EQ(first.open(scratch / "lock", open_mode::read_write), 0);
+    ASSERT_EQ(second.open(scratch / "lock", open_mode::read_write), 0);
+    EXPECT_TRUE(first.try_lock(true));
+    EXPECT_FALSE(second.try_lock(false));
+    first.close();
+    EXPECT_TRUE(second.try_lock(true));
+}
+
+TEST(File, MapsBytes)
+{
+    scratch_folder scratch;
+    mapped_file mapped;
+    ASSERT_EQ(mapped.open(scratch.write("a", "bytes")), 0);
+    EXPECT_EQ(std::string(reinterpret_cast<const char*>(mapped.data()), mapped.size()), "bytes");
+    EXPECT_EQ(mapped.open(scratch.write("empty")), 0);
+    EXPECT_EQ(mapped.size(), 0u);
+    EXPECT_EQ(mapped.open(scratch / "missing"), ENOENT);
+}
+
+TEST(Folders, AreMadeWithAllTheirLevels)
+{
+    scratch_folder scratch;
+    EXPECT_EQ(make_directories(scratch / "a/b//c/"), 0);
+    EXPECT_EQ(make_directories(scratch / "a/b/c"), 0);
+    EXPECT_EQ(make_directory(scratch / "a"), EEXIST);
+    scratch.write("file");
+    EXPECT_EQ(make_directories(scratch / "file/b"), ENOTDIR);
+    EXPECT_EQ(remove_directory(scratch / "a"), ENOTEMPTY);
+}
+
+TEST(Folders, AreListedWithoutRegardToCase)
+{
+    scratch_folder scratch;
+    for (const char* name : {"b.png", "A.png", "a.png", "C.png", "a", "_x", "B2"})
+        scratch.write(name);
+    EXPECT_EQ(names_in(scratch.path()),
+              (std::vector<std::string>{"a", "A.png", "a.png", "b.png", "B2", "C.png", "_x"}));
+
+    fs::create_directory(scratch / "folder");
+    fs::create_symlink("folder", scratch / "link");
+    fs::create_symlink("nowhere", scratch / "lost");
+    std::vector<directory_entry> entries;
+    ASSERT_EQ(list_directory(scratch.path(), entries), 0);
+    for (const auto& [name, directory] : entries)
+        EXPECT_EQ(directory, name == "." || name == ".." || name == "folder" || name == "link") << name;
+
+    EXPECT_EQ(list_directory(scratch / "missing", entries), ENOENT);
+    EXPECT_TRUE(entries.empty());
+}
+
+TEST(ReplaceFile, ReplacesWholeAndKeepsModeAndLinks)
+{
+    scratch_folder scratch;
+    scratch.write("real.txt", "old");
+    fs::permissions(scratch / "real.txt", fs::perms(0640));
+    fs::create_symlink("real.txt", scratch / "link.txt");
+
+    EXPECT_EQ(replace_file(scratch / "link.txt", "new"), 0);
+    EXPECT_EQ(scratch.read("real.txt"), "new");
+    EXPECT_TRUE(fs::is_symlink(scratch / "link.txt"));
+    EXPECT_EQ(fs::status(scratch / "real.txt").permissions(), fs::perms(0640));
+
+    EXPECT_EQ(replace_file(scratch / "fresh", "first"), 0);
+    EXPECT_EQ(names_in(scratch.path()), (std::vector<std::string>{"fresh", "link.txt", "real.txt"}));
+}
+
+TEST(ReplaceFile, LeavesTheOldFileUnlessItIsCommitted)
+{
+    scratch_folder scratch;
+    const std::string path = scratch.write("a.exr", "old");
+    {
+        file_replacement replacement;
+        ASSERT_EQ(replacement.open(path), 0);
+        EXPECT_EQ(fs::path(replacement.temporary_path()).extension(), ".exr");
+        EXPECT_EQ(replacement.write("half", 4), 0);
+    }
+    EXPECT_EQ(scratch.read("a.exr"), "old");
+    EXPECT_EQ(names_in(scratch.path()), std::vector<std::string>{"a.exr"});
+
+    // A library that is handed the name writes through a file of its own.
+    file_replacement replacement;
+    ASSERT_EQ(replacement.open(path), 0);
+    std::ofstream(replacement.temporary_path()) << "by name";
+    EXPECT_EQ(replacement.commit(), 0);
+    EXPECT_EQ(scratch.read("a.exr"), "by name");
+}
+
+TEST(ReplaceFile, ReportsWhatCannotBeReplaced)
+{
+    scratch_folder scratch;
+    EXPECT_EQ(replace_file("/dev/full", "text"), ENOSPC);
+    EXPECT_EQ(replace_file("/dev/null", "text"), 0);
+    EXPECT_TRUE(fs::is_character_file("/dev/null")) << "a device is written, not replaced";
+    EXPECT_EQ(replace_file(scratch.path(), "text"), EISDIR);
+    EXPECT_EQ(replace_file(scratch / "missing/file", "text"), ENOENT);
+
+    // The disk is full at the first byte: the old file stays, and nothing else.
+    const std::string path = scratch.write("a", "old");
+    file_replacement replacement;
+    ASSERT_EQ(replacement.open(path), 0);
+    file full;
+    ASSERT_EQ(full.open("/dev/full", open_mode::write), 0);
+    replacement.file() = std::move(full);
+    EXPECT_EQ(replacement.write("new", 3), ENOSPC);
+    EXPECT_EQ(replacement.commit(), ENOSPC);
+    EXPECT_EQ(scratch.read("a"), "old");
+    EXPECT_EQ(names_in(scratch.path()), std::vector<std::string>{"a"});
+}
