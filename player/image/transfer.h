@@ -64,6 +64,12 @@ class transfer
     int color_space_code() const;
     void set_color_space_code(int code);
 
+    // The colour space, or `source` when it is automatic.
+    color_space_type effective_color_space(color_space_type source) const
+    {
+        return color_space_ == color_space_type::automatic ? source : color_space_;
+    }
+
     // Derives everything that follows from the settings. The setters have done it already.
     void update_channel_gains();
 
