@@ -1,0 +1,141 @@
+#include "player/image/packed_rows.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace img
+{
+
+namespace
+{
+
+std::uint32_t word_at(const void* words, std::size_t i)
+{
+    std::uint32_t word;
+    std::memcpy(&word, static_cast<const unsigned char*>(words) + 4 * i, 4);
+    return word;
+}
+
+template <bool swapped, class T>
+void through_code_table(const void* words, T* red, T* green, T* blue, const T* table, std::size_t count)
+{
+    for (std::size_t i = 0; i < count; ++i) {
+        const std::uint32_t stored = word_at(words, i);
+        const std::uint32_t word = swapped ? __builtin_bswap32(stored) : stored;
+        red[i] = table[2048 + (word >> 22)];
+        green[i] = table[1024 + (word >> 12 & 1023)];
+        blue[i] = table[word >> 2 & 1023];
+    }
+}
+
+std::uint8_t clamp_byte(int value)
+{
+    return static_cast<std::uint8_t>(std::clamp(value, 0, 255));
+}
+
+} // namespace
+
+void packed10_to_planes8(const void* words, std::uint8_t* red, std::uint8_t* green, std::uint8_t* blue,
+                         const std::uint8_t* table, std::size_t count)
+{
+    through_code_table<false>(words, red, green, blue, table, count);
+}
+
+void packed10be_to_planes8(const void* words, std::uint8_t* red, std::uint8_t* green, std::uint8_t* blue,
+                           const std::uint8_t* table, std::size_t count)
+{
+    through_code_table<true>(words, red, green, blue, table, count);
+}
+
+void packed10_to_planes32(const void* words, float* red, float* green, float* blue, const float* table,
+                          std::size_t count)
+{
+    through_code_table<false>(words, red, green, blue, table, count);
+}
+
+void packed10be_to_planes32(const void* words, float* red, float* green, float* blue, const float* table,
+                            std::size_t count)
+{
+    through_code_table<true>(words, red, green, blue, table, count);
+}
+
+void split_bgr24(const std::uint8_t* pixels, std::uint8_t* first, std::uint8_t* second, std::uint8_t* third,
+                 std::size_t count)
+{
+    for (std::size_t i = 0; i < count; ++i) {
+        first[i] = pixels[3 * i];
+        second[i] = pixels[3 * i + 1];
+        third[i] = pixels[3 * i + 2];
+    }
+}
+
+void split_bgra32(const std::uint8_t* pixels, std::uint8_t* first, std::uint8_t* second, std::uint8_t* third,
+                  std::uint8_t* fourth, std::size_t count)
+{
+    for (std::size_t i = 0; i < count; ++i) {
+        first[i] = pixels[4 * i];
+        second[i] = pixels[4 * i + 1];
+        third[i] = pixels[4 * i + 2];
+        fourth[i] = pixels[4 * i + 3];
+    }
+}
+
+void split_bgrx32(const std::uint8_t* pixels, std::uint8_t* first, std::uint8_t* second, std::uint8_t* third,
+                  std::size_t count)
+{
+    for (std::size_t i = 0; i < count; ++i) {
+        first[i] = pixels[4 * i];
+        second[i] = pixels[4 * i + 1];
+        third[i] = pixels[4 * i + 2];
+    }
+}
+
+void rgb555_to_planes(const void* words, std::uint8_t* blue, std::uint8_t* green, std::uint8_t* red,
+                      std::size_t count)
+{
+    const auto widen = [](int v) { return static_cast<std::uint8_t>(v << 3 | v >> 2); };
+    const unsigned char* bytes = static_cast<const unsigned char*>(words);
+    for (std::size_t i = 0; i < count; ++i) {
+        const int word = bytes[2 * i] | bytes[2 * i + 1] << 8;
+        blue[i] = widen(word & 31);
+        green[i] = widen(word >> 5 & 31);
+        red[i] = widen(word >> 10 & 31);
+    }
+}
+
+void yuv422_to_planes(const std::uint8_t* y, const std::uint8_t* u, const std::uint8_t* v, std::uint8_t* blue,
+                      std::uint8_t* green, std::uint8_t* red, std::size_t count)
+{
+    const auto to_byte = [](double value) { return clamp_byte(static_cast<int>(value)); };
+    for (std::size_t x = 0; x < count; ++x) {
+        const double light = (y[x] - 16) * 1.164;
+        const int cr = v[x / 2] - 128;
+        const int cb = u[x / 2] - 128;
+        red[x] = to_byte(light + 1.596 * cr);
+        green[x] = to_byte(light - 0.813 * cr - 0.391 * cb);
+        blue[x] = to_byte(light + 2.018 * cb);
+    }
+}
+
+void uyvy_to_planes(const std::uint8_t* pixels, std::uint8_t* blue, std::uint8_t* green, std::uint8_t* red,
+                    std::size_t count)
+{
+    const auto convert = [&](std::size_t x, int u, int y, int v) {
+        const int light = (y - 16) * 75;
+        blue[x] = clamp_byte((light + 129 * u) >> 6);
+        green[x] = clamp_byte((light - 25 * u - 52 * v) >> 6);
+        red[x] = clamp_byte((light + 102 * v) >> 6);
+    };
+    for (std::size_t pair = 0; pair < count / 2; ++pair) {
+        const std::uint8_t* p = pixels + 4 * pair;
+        convert(2 * pair, p[0] - 128, p[1], p[2] - 128);
+        convert(2 * pair + 1, p[0] - 128, p[3], p[2] - 128);
+    }
+    if (count % 2) {
+        // The row ends before the last pixel's V: its neighbour's is the nearest.
+        const std::uint8_t* p = pixels + 2 * (count - 1);
+        convert(count - 1, p[0] - 128, p[1], count > 1 ? p[-2] - 128 : 0);
+    }
+}
+
+} // namespace img
