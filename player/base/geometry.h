@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cmath>
+#include <cstdint>
+#include <limits>
+
+namespace math {
+
+template <class T>
+struct point2 {
+    T x{};
+    T y{};
+    friend bool operator==(const point2&, const point2&) = default;
+};
+
+// The nearest whole number, halves away from zero. Values that don't fit come out as the nearest that does, and
+// what isn't a number as 0: such values arrive from files and typed texts.
+inline std::int32_t nearest(double value)
+{
+    if (std::isnan(value)) return 0;
+    const double rounded = std::round(value);
+    if (rounded <= std::numeric_limits<std::int32_t>::min()) return std::numeric_limits<std::int32_t>::min();
+    if (rounded >= std::numeric_limits<std::int32_t>::max()) return std::numeric_limits<std::int32_t>::max();
+    return static_cast<std::int32_t>(rounded);
+}
+
+// The same toward zero.
+inline std::int32_t truncated(double value)
+{
+    return nearest(std::trunc(value));
+}
+
+} // namespace math
