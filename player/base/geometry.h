@@ -13,8 +13,8 @@ struct point2 {
     friend bool operator==(const point2&, const point2&) = default;
 };
 
-// The nearest whole number, halves away from zero. Values that don't fit come out as the nearest that does, and
-// what isn't a number as 0: such values arrive from files and typed texts.
+// The nearest whole number, halves away from zero. Values that don't fit come out as the nearest that does,
+// and what isn't a number as 0: such values arrive from files and typed texts.
 inline std::int32_t nearest(double value)
 {
     if (std::isnan(value)) return 0;

@@ -6,8 +6,8 @@
 
 namespace lib {
 
-// A value that copies share until one of them changes it. Layers are copied for undo, for saving and for every
-// preload request: their thousands of frame names and painted canvases must cost nothing then.
+// A value that copies share until one of them changes it. Layers are copied for undo, for saving and for
+// every preload request: their thousands of frame names and painted canvases must cost nothing then.
 template <class T>
 class shared_value
 {

@@ -1,0 +1,94 @@
+#include "player/media/track_info.h"
+
+#include <algorithm>
+#include <atomic>
+
+namespace {
+
+// Layers are made on the interface thread, but tests and exports make them elsewhere too.
+std::atomic<std::int32_t> next_id{1};
+
+} // namespace
+
+track_info::track_info() : id(next_id.fetch_add(1))
+{
+    update_transfers();
+}
+
+void track_info::take_new_id()
+{
+    id = next_id.fetch_add(1);
+}
+
+void track_info::reserve_id(std::int32_t id)
+{
+    // An id at the very end of the range can't be followed by a higher one.
+    if (id == INT32_MAX) return;
+    std::int32_t next = next_id.load();
+    while (next <= id && !next_id.compare_exchange_weak(next, id + 1)) {
+    }
+}
+
+void track_info::update_transfers()
+{
+    transfer_no_cc = tf;
+    transfer_no_cc.set_disable_cc(true);
+    transfer_no_lut = tf;
+    transfer_no_lut.clear_lookup_table();
+    transfer_no_lut.set_color_space(img::transfer::color_space_type::automatic);
+}
+
+void track_info::release_media()
+{
+    clear_direct_source();
+    current_image.reset();
+    spare_image.reset();
+    current_image_fp.reset();
+    spare_image_fp.reset();
+    watcher.reset();
+}
+
+void track_info::clear_frame_states()
+{
+    std::fill(frame_states.begin(), frame_states.end(), frame_state_type::unknown);
+}
+
+void track_info::clear_direct_source()
+{
+    direct_source_image.reset();
+    direct_source_key = cache_key();
+}
+
+void track_info::invalidate_images()
+{
+    invalidate_image();
+    invalidate_image_fp();
+}
+
+void track_info::invalidate_source_images()
+{
+    if (!disable_cache && is_image_like(source_type)) invalidate_images();
+}
+
+bool track_info::has_video() const
+{
+    return source_type != ti_source_type::wave && source_type != ti_source_type::embedded_audio;
+}
+
+bool track_info::is_brush_or_text() const
+{
+    switch (source_type) {
+    case ti_source_type::brush:
+    case ti_source_type::brush_sequence:
+    case ti_source_type::text:
+    case ti_source_type::text_sequence:
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool track_info::has_settable_size() const
+{
+    return source_type == ti_source_type::adjustment || source_type == ti_source_type::text;
+}
