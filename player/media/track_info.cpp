@@ -42,6 +42,7 @@ void track_info::release_media()
 {
     clear_direct_source();
     current_image.reset();
+    current_is_cached = false;
     spare_image.reset();
     current_image_fp.reset();
     spare_image_fp.reset();
@@ -57,6 +58,22 @@ void track_info::clear_direct_source()
 {
     direct_source_image.reset();
     direct_source_key = cache_key();
+}
+
+void track_info::invalidate_image()
+{
+    // The cache finds a picture as long as anybody holds it, also one that it has dropped from its own list.
+    if (current_image && !current_is_cached && current_image.use_count() == 1)
+        spare_image = std::const_pointer_cast<img::image>(current_image);
+    current_image.reset();
+    current_is_cached = false;
+}
+
+void track_info::invalidate_image_fp()
+{
+    if (current_image_fp && current_image_fp.use_count() == 1)
+        spare_image_fp = std::const_pointer_cast<img::image_fp>(current_image_fp);
+    current_image_fp.reset();
 }
 
 void track_info::invalidate_images()

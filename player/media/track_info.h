@@ -151,10 +151,11 @@ struct track_info {
     // The picture last asked for. A picture that comes straight from the cache is shared with it and must not
     // be changed, nor reused for another frame.
     std::shared_ptr<const img::image> current_image;
+    bool current_is_cached = false;
     std::int64_t last_check_time = 0;
     std::int32_t image_generation = 0; // grows with every load
     std::shared_ptr<img::image> spare_image;
-    std::shared_ptr<const img::image_fp> current_image_fp;
+    std::shared_ptr<const img::image_fp> current_image_fp; // never the cache's
     std::int64_t last_check_time_fp = 0;
     std::int32_t image_fp_generation = 0; // the image_generation that current_image_fp was made from
     std::shared_ptr<img::image_fp> spare_image_fp;
@@ -184,6 +185,7 @@ struct track_info {
     void release_media();
     void clear_frame_states();
     void clear_direct_source();
+    // Lets go of the picture; its memory serves the next load when nobody else can see it.
     void invalidate_image();
     void invalidate_image_fp();
     void invalidate_images();
