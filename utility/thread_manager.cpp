@@ -1,0 +1,487 @@
+#include "utility/thread_manager.h"
+
+#include "platform/environment.h"
+#include "platform/system.h"
+#include "platform/thread.h"
+#include "utility/debug_print.h"
+#include "utility/float_mode.h"
+#include "utility/progress_callback.h"
+#include "utility/timer.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <climits>
+#include <cstdlib>
+#include <exception>
+#include <memory>
+#include <mutex>
+#include <new>
+#include <optional>
+#include <utility>
+#include <vector>
+
+namespace TUtils
+{
+
+namespace
+{
+
+// One call of ThreadManager::run. It lives on the caller's stack until the last share has ended.
+class Run
+{
+  public:
+    Run(MultiThreaded* job, int threads, bool counting)
+        : job_(job), threads_(threads), unfinished_(threads),
+          processed_(counting ? std::make_unique<Counter[]>(threads) : nullptr)
+    {
+    }
+    // An exception may leave the caller early; the workers still use this object then.
+    ~Run() { wait_for_end(); }
+    Run(const Run&) = delete;
+    Run& operator=(const Run&) = delete;
+
+    int threads() const { return threads_; }
+    const char* name() const { return job_->getName(); }
+    void work(int share);
+    // To be called once for every share. The object may be gone when this returns.
+    void count_down();
+
+    bool finished() const { return ended_.load(std::memory_order_acquire) != 0; }
+    void wait(int milliseconds) const { platform::wait_on(ended_, 0, milliseconds); }
+    void wait_for_end() const;
+    void stop(int code) { job_->stopCode = code; }
+    // What the threads have counted so far, with what was done before; nothing when they don't count.
+    std::optional<int> progress() const;
+    void rethrow() const
+    {
+        if (error_) std::rethrow_exception(error_);
+    }
+
+  private:
+    struct alignas(64) Counter { // a cache line for each thread
+        std::atomic<int> value{0};
+    };
+
+    MultiThreaded* job_;
+    int threads_;
+    std::atomic<int> unfinished_;
+    std::atomic<std::uint32_t> ended_{0};
+    std::unique_ptr<Counter[]> processed_;
+    std::atomic<bool> failed_{false};
+    std::exception_ptr error_; // the first one
+};
+
+void Run::work(int share)
+{
+    if (job_->stopCode != 0) return;
+    std::atomic<int> uncounted{0};
+    try {
+        job_->runWorker(&job_->stopCode, processed_ ? &processed_[share].value : &uncounted, share, threads_);
+    } catch (...) {
+        if (!failed_.exchange(true)) error_ = std::current_exception();
+        int running = 0;
+        job_->stopCode.compare_exchange_strong(running, -1);
+    }
+}
+
+void Run::count_down()
+{
+    if (unfinished_.fetch_sub(1, std::memory_order_acq_rel) != 1) return;
+    const auto* ended = &ended_;
+    ended_.store(1, std::memory_order_release);
+    platform::wake_all(ended);
+}
+
+void Run::wait_for_end() const
+{
+    while (!finished()) {
+        wait(-1);
+    }
+}
+
+std::optional<int> Run::progress() const
+{
+    if (!processed_) return {};
+    int sum = job_->progressBase;
+    for (int i = 0; i < threads_; ++i) {
+        sum += processed_[i].value.load(std::memory_order_relaxed);
+    }
+    return sum;
+}
+
+// What all threads of one manager share. They keep it alive, so that one that ends late finds it.
+struct Pool {
+    // Rung for every new assignment; idle threads sleep on it. One word for all of them costs one system call
+    // for a run where a word for each would cost one for each.
+    std::atomic<std::uint32_t> bell{0};
+
+    // Processors by memory node; empty when there is one node only or threads shall not be placed.
+    std::vector<std::vector<int>> nodes;
+    std::vector<int> all_processors;
+
+    void ring()
+    {
+        bell.fetch_add(1, std::memory_order_release);
+        platform::wake_all(&bell);
+    }
+    // Shares fill the first node up to its number of processors, then the next.
+    const std::vector<int>* place(int share) const;
+};
+
+const std::vector<int>* Pool::place(int share) const
+{
+    if (nodes.empty()) return nullptr;
+    auto processor = static_cast<std::size_t>(share) % all_processors.size();
+    for (const auto& node : nodes) {
+        if (processor < node.size()) return &node;
+        processor -= node.size();
+    }
+    return nullptr;
+}
+
+// Either a share of a run or a procedure.
+struct Assignment {
+    Run* run = nullptr;
+    ThreadProcedure* procedure = nullptr;
+    void* data = nullptr;
+    int index = 0;
+};
+
+// Which manager the calling thread works for, and as what.
+struct Place {
+    const Pool* pool = nullptr;
+    int index = -1;
+};
+thread_local Place this_thread;
+
+class Worker
+{
+  public:
+    explicit Worker(std::shared_ptr<Pool> pool) : pool_(std::move(pool)) {}
+
+    // For the manager, under its lock. A thread whose priority was lowered can't be raised again, so it is no
+    // use for work of a higher one.
+    bool is_free_for(platform::thread_priority priority) const { return idle_ && priority_ <= priority; }
+    void assign(const Assignment& assignment, platform::thread_priority priority);
+    // Lets the thread end after its present work.
+    void dismiss() { dismissed_ = true; }
+
+    static int start(const std::shared_ptr<Worker>& worker, std::size_t stack_bytes);
+    bool ended() const { return ended_ != 0; }
+    void wait_for_end(int milliseconds) const { platform::wait_on(ended_, 0, milliseconds); }
+    const char* name() const { return name_; }
+    platform::thread& thread() { return thread_; }
+
+  private:
+    void live();
+    bool next();
+    void work();
+
+    std::shared_ptr<Pool> pool_;
+    platform::thread thread_;
+    platform::thread_priority priority_ = platform::thread_priority::normal;
+    platform::thread_priority reached_priority_ = platform::thread_priority::normal;
+    Assignment assignment_;
+    const std::vector<int>* placed_ = nullptr;
+    std::atomic<const char*> name_{nullptr};
+    std::atomic<bool> idle_{true};
+    std::atomic<bool> assigned_{false};
+    std::atomic<bool> dismissed_{false};
+    std::atomic<std::uint32_t> ended_{0};
+};
+
+void Worker::assign(const Assignment& assignment, platform::thread_priority priority)
+{
+    idle_ = false;
+    priority_ = priority;
+    assignment_ = assignment;
+    assigned_ = true;
+}
+
+int Worker::start(const std::shared_ptr<Worker>& worker, std::size_t stack_bytes)
+{
+    std::unique_ptr<std::shared_ptr<Worker>> reference(new (std::nothrow) std::shared_ptr<Worker>(worker));
+    if (!reference) return ENOMEM;
+    const auto enter = [](void* argument) {
+        const std::unique_ptr<std::shared_ptr<Worker>> self(static_cast<std::shared_ptr<Worker>*>(argument));
+        (*self)->live();
+    };
+    const int error = worker->thread_.start(enter, reference.get(), stack_bytes);
+    if (!error) reference.release(); // the thread has it
+    return error;
+}
+
+void Worker::live()
+{
+    while (next()) {
+        work();
+    }
+    debugPrint("[WinThreadManager] Terminating thread %i\n", this_thread.index);
+    ended_ = 1;
+    platform::wake_all(&ended_);
+    debugPrint("[WinThreadManager] Thread is terminating\n");
+}
+
+// Waits for the next assignment; false when there won't be any.
+bool Worker::next()
+{
+    for (;;) {
+        const std::uint32_t heard = pool_->bell.load(std::memory_order_acquire);
+        if (assigned_.exchange(false)) return true;
+        if (dismissed_) return false;
+        platform::wait_on(pool_->bell, heard);
+    }
+}
+
+void Worker::work()
+{
+    const Assignment now = assignment_;
+    this_thread = {pool_.get(), now.index};
+    if (priority_ != reached_priority_) platform::lower_thread_priority(reached_priority_ = priority_);
+    const std::vector<int>* const place = now.run ? pool_->place(now.index) : nullptr;
+    if (place != placed_) {
+        platform::run_on_processors(place ? *place : pool_->all_processors);
+        placed_ = place;
+    }
+    name_ = now.run ? now.run->name() : now.procedure->getName();
+    if (name_) platform::name_thread(name_);
+    useFastFloats();
+    if (now.run) {
+        now.run->work(now.index);
+        // Idle first: the caller may start its next run as soon as the count is down.
+        idle_ = true;
+        now.run->count_down();
+    } else {
+        now.procedure->run(now.data);
+        idle_ = true;
+    }
+}
+
+// Null until a program with windows sets it.
+std::atomic<void (*)()> message_pump{nullptr};
+
+// The number in an environment variable; `otherwise` when it isn't set.
+int read_number(const char* variable, int otherwise)
+{
+    const auto text = platform::get_environment(variable);
+    return text ? static_cast<int>(std::clamp<long>(std::strtol(text->c_str(), nullptr, 10), 0, INT_MAX))
+                : otherwise;
+}
+
+class WinThreadManager final : public ThreadManager
+{
+  public:
+    WinThreadManager();
+    ~WinThreadManager() override;
+
+    void terminateAll(bool killStragglers) override;
+    int run(int threadCount, MultiThreaded* job, ProgressCallback* progress, int reportProgress) override;
+    void setPriority(int level) override;
+    int startProcedureIndexed(ThreadProcedure* procedure, void* data, int threadIndex) override;
+    int startProcedure(ThreadProcedure* procedure, void* data) override;
+    void setStackSize(int bytes) override { stack_bytes_ = std::max(bytes, 0); }
+    int getCurrentThreadIndex() override { return this_thread.pool == pool_.get() ? this_thread.index : -1; }
+
+  private:
+    int hand_out(Run& run);
+    bool assign_to_new_thread(const Assignment& assignment);
+    void work_here(Run& run, int share);
+    static void attend(Run& run, ProgressCallback& progress);
+    static bool wait_for_end(const Worker& worker, int index, const Timer& timer, bool pump_messages);
+
+    std::shared_ptr<Pool> pool_ = std::make_shared<Pool>();
+    std::mutex lock_;
+    std::vector<std::shared_ptr<Worker>> workers_; // in the order in which they were made
+    std::atomic<platform::thread_priority> priority_{platform::thread_priority::normal};
+    std::atomic<int> stack_bytes_{0};
+};
+
+WinThreadManager::WinThreadManager()
+{
+    debugPrint("[WinThreadManager] Constructor.\n");
+    if (read_number("TAVRO_USE_THREAD_AFFINITY", 1) == 0) return;
+    auto nodes = platform::processors_by_memory_node();
+    if (nodes.size() < 2) return;
+    for (const auto& node : nodes) {
+        pool_->all_processors.insert(pool_->all_processors.end(), node.begin(), node.end());
+    }
+    pool_->nodes = std::move(nodes);
+}
+
+WinThreadManager::~WinThreadManager()
+{
+    debugPrint("[WinThreadManager] Destructor.\n");
+    terminateAll(false);
+}
+
+int WinThreadManager::run(int threadCount, MultiThreaded* job, ProgressCallback* progress, int reportProgress)
+{
+    const int threads = threadCount > 0 ? threadCount : getNumThreads();
+    job->stopCode = 0;
+    job->progressBase = 0;
+    if (progress) {
+        progress->printMessage(30000, "Setting up %i thread(s)\n", threads);
+        progress->onRunBegin();
+    }
+    Run run(job, threads, progress && reportProgress);
+    for (int share = hand_out(run); share < threads; ++share) {
+        work_here(run, share);
+    }
+    if (progress) attend(run, *progress);
+    run.wait_for_end();
+    if (progress) {
+        progress->onRunEnd();
+        progress->printMessage(30000, "Threads completed\n");
+        if (progress->hasMessageLoop()) progress->processMessages();
+    }
+    run.rethrow();
+    return job->stopCode;
+}
+
+// Gives the run's shares to idle threads, then to new ones. Returns how many it could place.
+int WinThreadManager::hand_out(Run& run)
+{
+    const std::lock_guard guard(lock_);
+    int share = 0;
+    for (const auto& worker : workers_) {
+        if (share == run.threads()) break;
+        if (worker->is_free_for(priority_)) worker->assign({.run = &run, .index = share++}, priority_);
+    }
+    if (share > 0) pool_->ring();
+    while (share < run.threads() && assign_to_new_thread({.run = &run, .index = share})) {
+        ++share;
+    }
+    return share;
+}
+
+bool WinThreadManager::assign_to_new_thread(const Assignment& assignment)
+{
+    try {
+        const auto worker = std::make_shared<Worker>(pool_);
+        worker->assign(assignment, priority_);
+        workers_.push_back(worker);
+        if (Worker::start(worker, stack_bytes_) == 0) return true;
+        workers_.pop_back();
+    } catch (const std::bad_alloc&) {
+    }
+    return false;
+}
+
+// For a share whose thread can't be started.
+void WinThreadManager::work_here(Run& run, int share)
+{
+    const FastFloatScope floats;
+    const Place before = std::exchange(this_thread, {pool_.get(), share});
+    run.work(share);
+    this_thread = before;
+    run.count_down();
+}
+
+// Tells of the run's progress and hears whether it shall stop, until it has ended.
+void WinThreadManager::attend(Run& run, ProgressCallback& progress)
+{
+    const bool has_window = progress.hasMessageLoop();
+    for (;;) {
+        run.wait(has_window ? 10 : 200);
+        if (run.finished()) return;
+        if (has_window) progress.processMessages();
+        if (const auto done = run.progress()) progress.setProgress(*done);
+        if (const int code = progress.checkAbort()) run.stop(code);
+    }
+}
+
+int WinThreadManager::startProcedure(ThreadProcedure* procedure, void* data)
+{
+    return startProcedureIndexed(procedure, data, 0);
+}
+
+int WinThreadManager::startProcedureIndexed(ThreadProcedure* procedure, void* data, int threadIndex)
+{
+    const std::lock_guard guard(lock_);
+    const Assignment assignment{.procedure = procedure, .data = data, .index = threadIndex};
+    for (const auto& worker : workers_) {
+        if (!worker->is_free_for(priority_)) continue;
+        worker->assign(assignment, priority_);
+        pool_->ring();
+        return 0;
+    }
+    return assign_to_new_thread(assignment) ? 0 : -1;
+}
+
+void WinThreadManager::terminateAll(bool killStragglers)
+{
+    std::vector<std::shared_ptr<Worker>> workers;
+    {
+        const std::lock_guard guard(lock_);
+        workers.swap(workers_);
+    }
+    const Timer timer;
+    debugPrint("[WinThreadManager] Terminating %i threads\n", static_cast<int>(workers.size()));
+    for (const auto& worker : workers) {
+        worker->dismiss();
+    }
+    pool_->ring();
+    // A thread can't be ended from outside without risk to the whole process. One that is still busy after
+    // the wait is given up: it keeps what it needs and ends by itself.
+    int index = 0;
+    for (const auto& worker : workers) {
+        if (wait_for_end(*worker, index++, timer, !killStragglers)) {
+            worker->thread().join();
+        } else {
+            worker->thread().detach();
+        }
+    }
+    debugPrint("[WinThreadManager] All threads terminated for %.3f sec\n",
+               static_cast<double>(timer.elapsed(Timer::microseconds)) * 1e-6);
+}
+
+// Waits until 2 seconds after the timer's start, which all threads share. False when the thread is still
+// busy.
+bool WinThreadManager::wait_for_end(const Worker& worker, int index, const Timer& timer, bool pump_messages)
+{
+    constexpr int longest_wait = 2000;
+    if (!worker.ended()) debugPrint("[WinThreadManager] Waiting for thread (index %d) to finish...\n", index);
+    while (!worker.ended()) {
+        const int left = longest_wait - static_cast<int>(timer.elapsed(Timer::milliseconds));
+        if (left <= 0) {
+            const char* name = worker.name();
+            debugPrint(
+                "[WinThreadManager] Thread (index %d)%s%s%s did not terminate for the timeout interval.\n",
+                index, name ? " with name \"" : "", name ? name : "", name ? "\"" : "");
+            return false;
+        }
+        // The thread may need an answer from the window of this one before it can end.
+        void (*const pump)() = pump_messages ? message_pump.load() : nullptr;
+        if (pump) pump();
+        worker.wait_for_end(pump ? std::min(left, 10) : left);
+    }
+    return true;
+}
+
+void WinThreadManager::setPriority(int level)
+{
+    priority_ = static_cast<platform::thread_priority>(std::clamp(level, 0, 2));
+}
+
+} // namespace
+
+ThreadManager* createThreadManager()
+{
+    return new (std::nothrow) WinThreadManager;
+}
+
+int getNumThreads()
+{
+    static const int count = [] {
+        const int wanted = read_number("TAVRO_NUM_THREADS", 0);
+        return wanted > 0 ? wanted : platform::processor_count();
+    }();
+    return count;
+}
+
+void setMessagePump(void (*pump)())
+{
+    message_pump = pump;
+}
+
+} // namespace TUtils
