@@ -5,7 +5,8 @@
 #include <string_view>
 
 // Rates are frames per second times 100: 2997 for 29.97.
-namespace img {
+namespace img
+{
 
 // An SMPTE timecode as frame files carry it: a packed decimal word with flags, and an index below the frame
 // for rates above 30.
@@ -24,10 +25,11 @@ struct timecode {
 };
 
 timecode make_timecode(std::uint32_t time, std::uint32_t user_bits);
-timecode make_timecode_with_subframes(std::uint32_t time, std::uint32_t user_bits, int subframe, int subframes);
+timecode make_timecode_with_subframes(std::uint32_t time, std::uint32_t user_bits, int subframe,
+                                      int subframes);
 // Unset when a field is out of range.
-timecode make_timecode_from_fields(int hours, int minutes, int seconds, int frames, int subframe, int subframes,
-                                   bool drop);
+timecode make_timecode_from_fields(int hours, int minutes, int seconds, int frames, int subframe,
+                                   int subframes, bool drop);
 
 timecode timecode_from_frame(int frame, int rate);
 int timecode_to_frame(const timecode& time, int rate); // -1 when unset
@@ -48,12 +50,18 @@ struct keycode {
     friend bool operator==(const keycode&, const keycode&) = default;
 };
 
-keycode make_keycode(int film_mfc_code, int film_type, int prefix, int count, int perf_offset, int perfs_per_frame,
-                     int perfs_per_count);
+keycode make_keycode(int film_mfc_code, int film_type, int prefix, int count, int perf_offset,
+                     int perfs_per_frame, int perfs_per_count);
 keycode parse_keycode(std::string_view text);
 std::string keycode_to_string(const keycode& code);
 
-inline bool is_unset(const timecode& time) { return time.time == 0xffffffff; }
-inline bool is_unset(const keycode& code) { return code.film_mfc_code == -1; }
+inline bool is_unset(const timecode& time)
+{
+    return time.time == 0xffffffff;
+}
+inline bool is_unset(const keycode& code)
+{
+    return code.film_mfc_code == -1;
+}
 
 } // namespace img
