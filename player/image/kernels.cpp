@@ -1,0 +1,86 @@
+#include "player/image/kernels.h"
+
+#include "player/image/wide_loops.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+
+namespace img
+{
+
+void copy_bytes(const std::uint8_t* from, std::uint8_t* to, std::size_t count)
+{
+    if (count) std::memmove(to, from, count);
+}
+
+void copy_words(const void* from, void* to, std::size_t count)
+{
+    if (count) std::memmove(to, from, count * 4);
+}
+
+void fill_bytes(std::uint8_t value, std::uint8_t* to, std::size_t count)
+{
+    if (count) std::memset(to, value, count);
+}
+
+void fill_plane_fp(float value, float* to, std::size_t count)
+{
+    std::fill_n(to, count, value);
+}
+
+WIDE_LOOPS void interleave_bgra(const std::uint8_t* first, const std::uint8_t* second,
+                                const std::uint8_t* third, const std::uint8_t* fourth, std::uint8_t* pixels,
+                                std::size_t count)
+{
+    each_value(count, [=](std::size_t i) {
+        pixels[4 * i] = first[i];
+        pixels[4 * i + 1] = second[i];
+        pixels[4 * i + 2] = third[i];
+        pixels[4 * i + 3] = fourth[i];
+    });
+}
+
+WIDE_LOOPS void interleave_bgr_opaque(const std::uint8_t* first, const std::uint8_t* second,
+                                      const std::uint8_t* third, std::uint8_t* pixels, std::size_t count)
+{
+    each_value(count, [=](std::size_t i) {
+        pixels[4 * i] = first[i];
+        pixels[4 * i + 1] = second[i];
+        pixels[4 * i + 2] = third[i];
+        pixels[4 * i + 3] = 255;
+    });
+}
+
+void halves_through_table8(const std::uint16_t* from, const std::uint8_t* table, std::uint8_t* to,
+                           std::size_t count)
+{
+    for (std::size_t i = 0; i < count; ++i)
+        to[i] = table[from[i]];
+}
+
+void floats_through_half_table8(const float* from, const std::uint8_t* table, std::uint8_t* to,
+                                std::size_t count)
+{
+    for (std::size_t i = 0; i < count; ++i)
+        to[i] = table[float_table_index(from[i])];
+}
+
+void floats_through_hi16_table8(const float* from, const std::uint8_t* table, std::uint8_t* to,
+                                std::size_t count)
+{
+    for (std::size_t i = 0; i < count; ++i)
+        to[i] = table[std::bit_cast<std::uint32_t>(from[i]) >> 16];
+}
+
+void halves_to_bytes(const std::uint16_t* from, std::uint8_t* to, std::size_t count)
+{
+    halves_through_table8(from, half_to_byte_table.data(), to, count);
+}
+
+void halves_to_floats(const std::uint16_t* from, float* to, std::size_t count)
+{
+    halves_through_table32(from, half_to_float_table.data(), to, count);
+}
+
+} // namespace img
