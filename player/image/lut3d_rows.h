@@ -5,9 +5,9 @@
 #include <cstdint>
 
 // Rows of pixels through the 3D table of a lookup table (lookup_table::table_3d) and then a compiled table of
-// the transfer (transfer::fixed_byte_table or fixed_curve_table). Planes come red, green, blue.
-namespace img
-{
+// the transfer (transfer::fixed_byte_table or fixed_curve_table), or into packed words of film codes. Planes
+// come red, green, blue.
+namespace img {
 
 // One colour, given as three film codes: red, green, blue and the unused fourth value in fixed point.
 std::array<std::uint16_t, 4> lut3d_sample(const std::uint16_t* lut3, int red, int green, int blue);
