@@ -6,11 +6,9 @@
 #include <array>
 
 // DirectDraw surfaces: the first surface of the file, plain or in blocks of 4 x 4 pixels.
-namespace img
-{
+namespace img {
 
-namespace
-{
+namespace {
 
 // Where a row's values go: blue, green, red, alpha. Alpha is null when the file has none.
 using row_planes = std::array<std::uint8_t*, 4>;

@@ -119,6 +119,15 @@ void begin_picture(image& out, const std::string& path, std::string_view names, 
     out.attributes[1] = height / 2;
 }
 
+void add_plane(image& out, int slot, char name)
+{
+    const auto at = static_cast<std::size_t>(slot);
+    out.names[at] = name;
+    out.bits[at] = out.bits[0];
+    out.planes[at].clear();
+    out.planes[at].resize(out.pixel_count() * out.bytes_per_value(slot));
+}
+
 void clear_rows_from(image& out, int row)
 {
     for (std::size_t i = 0; i < out.planes.size(); i++) {

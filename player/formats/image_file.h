@@ -101,6 +101,8 @@ void check_picture_size(const std::string& path, std::int64_t width, std::int64_
 // write every one of them fills the rest with zeros.
 void begin_picture(image& out, const std::string& path, std::string_view names, int bits, int width,
                    int height);
+// One more plane, all zero, with as many bits as the first.
+void add_plane(image& out, int slot, char name);
 // Zeros all planes from this row on.
 void clear_rows_from(image& out, int row);
 
