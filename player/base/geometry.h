@@ -13,6 +13,28 @@ struct point2 {
     friend bool operator==(const point2&, const point2&) = default;
 };
 
+// Right and bottom are exclusive.
+template <class T>
+struct rect {
+    T left{};
+    T top{};
+    T right{};
+    T bottom{};
+
+    T width() const { return right - left; }
+    T height() const { return bottom - top; }
+    bool empty() const { return !(left < right && top < bottom); }
+    friend bool operator==(const rect&, const rect&) = default;
+};
+
+// What two rectangles have in common; maybe an empty one.
+template <class T>
+rect<T> intersection(const rect<T>& a, const rect<T>& b)
+{
+    return {a.left > b.left ? a.left : b.left, a.top > b.top ? a.top : b.top,
+            a.right < b.right ? a.right : b.right, a.bottom < b.bottom ? a.bottom : b.bottom};
+}
+
 // The nearest whole number, halves away from zero. Values that don't fit come out as the nearest that does,
 // and what isn't a number as 0: such values arrive from files and typed texts.
 inline std::int32_t nearest(double value)

@@ -18,6 +18,7 @@ int MultiThreadedFor::run(ThreadManager* manager, int total, int threadCount, Pr
     count = total;
     nextIndex.store(0);
     if (manager) return manager->run(threadCount, this, progress, reportProgress);
+    const FastFloatScope floats;
     std::atomic<int> stop{0};
     std::atomic<int> processed{0};
     return runWorker(&stop, &processed, 0, 1);

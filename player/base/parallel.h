@@ -1,5 +1,6 @@
 #pragma once
 
+#include "utility/float_mode.h"
 #include "utility/thread_manager.h"
 
 #include <atomic>
@@ -49,6 +50,7 @@ void parallel_ranges(int count, std::int64_t work, Body&& body, int grain = 0)
 {
     if (count <= 0) return;
     if (count == 1 || work < parallel_threshold || !can_run_parallel()) {
+        const TUtils::FastFloatScope floats; // as the pool's threads have it, for the same results
         body(0, count);
         return;
     }
