@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
-namespace
-{
+namespace img {
+
+namespace {
 
 constexpr std::uint32_t image_version = 3;
 constexpr std::int32_t plane_count = 8;
@@ -179,3 +180,5 @@ void read_image_map(io::binary_archive_reader& archive, std::map<std::string, im
         read_image(archive, map[name] = img::image());
     }
 }
+
+} // namespace img
