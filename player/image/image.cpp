@@ -6,11 +6,9 @@
 #include <algorithm>
 #include <stdexcept>
 
-namespace img
-{
+namespace img {
 
-namespace
-{
+namespace {
 
 std::size_t plane_bytes(int width, int height, int bits)
 {
@@ -118,6 +116,22 @@ void fill_image(image& out, std::uint8_t blue, std::uint8_t green, std::uint8_t 
     fill_plane(out.planes[1], green);
     fill_plane(out.planes[2], red);
     fill_plane(out.planes[3], alpha);
+}
+
+void compute_row_spans(image& out, int plane)
+{
+    const std::size_t width = static_cast<std::size_t>(out.width);
+    const std::uint8_t* row = out.planes[plane].data();
+    out.spans[plane].resize(static_cast<std::size_t>(out.height));
+    for (span& used : out.spans[plane]) {
+        const std::uint8_t* end = row + width;
+        const auto is_set = [](std::uint8_t value) { return value != 0; };
+        const auto* first = std::find_if(row, end, is_set);
+        const auto last = std::find_if(std::reverse_iterator(end), std::reverse_iterator(first), is_set);
+        used =
+            first == end ? span{} : span{static_cast<int>(first - row), static_cast<int>(last.base() - row)};
+        row = end;
+    }
 }
 
 std::int64_t checked_image_size(std::int64_t width, std::int64_t height, std::int64_t bytes_per_pixel,

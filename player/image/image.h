@@ -10,8 +10,7 @@
 #include <string_view>
 #include <vector>
 
-namespace img
-{
+namespace img {
 
 using byte_plane = lib::plane<std::uint8_t>;
 using float_plane = lib::plane<float>;
@@ -87,6 +86,10 @@ void copy_plane(byte_plane& to, const byte_plane& from);
 void fill_plane(byte_plane& plane, std::uint8_t value);
 // One value for each of planes 0 to 3: blue, green, red, alpha.
 void fill_image(image& out, std::uint8_t blue, std::uint8_t green, std::uint8_t red, std::uint8_t alpha);
+
+// Finds what each row of an 8-bit plane holds, so that drawing can leave out the rest; {0, 0} for an empty
+// row.
+void compute_row_spans(image& out, int plane);
 
 // What a picture of this size takes in bytes, for sizes that come from outside: 0 when it has no pixels or
 // more than `most` bytes.

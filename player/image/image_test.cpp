@@ -94,6 +94,16 @@ TEST(image_fp, keeps_its_memory_from_frame_to_frame)
     EXPECT_FALSE(frame.has_alpha());
 }
 
+TEST(image, row_spans)
+{
+    img::image image = img::construct_image("L", 8, 4, 3);
+    image.planes[0][1] = 1;
+    image.planes[0][2] = 255;
+    image.planes[0][11] = 9;
+    compute_row_spans(image, 0);
+    EXPECT_EQ(image.spans[0], (std::vector<img::span>{{1, 3}, {0, 0}, {3, 4}}));
+}
+
 TEST(image, sizes_from_outside)
 {
     const struct {
