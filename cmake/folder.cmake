@@ -46,11 +46,10 @@ function(add_tests name library)
     PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
 endfunction()
 
-# A program whose main file stands among the sources of its folder.
+# A program whose main file stands among the sources of its folder. It is built into bin/, beside its resources.
 function(add_program name main library)
-  if(EXISTS "${CMAKE_SOURCE_DIR}/${main}")
-    add_executable(${name} ${main})
-    target_link_libraries(${name} PRIVATE ${library})
-    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/bin")
-  endif()
+  add_executable(${name} ${main})
+  target_link_libraries(${name} PRIVATE ${library})
+  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/bin")
+  add_dependencies(${name} resources)
 endfunction()

@@ -1,8 +1,9 @@
 # Compiler, linker and cache settings that hold for everything we build.
 
+# Two checkouts share the cache: it sees paths below the checkout as relative ones.
 find_program(CCACHE ccache)
 if(CCACHE)
-  set(CMAKE_CXX_COMPILER_LAUNCHER "${CCACHE}")
+  set(CMAKE_CXX_COMPILER_LAUNCHER env "CCACHE_BASEDIR=${CMAKE_SOURCE_DIR}" CCACHE_NOHASHDIR=1 "${CCACHE}")
 endif()
 
 find_program(MOLD mold)
@@ -14,7 +15,7 @@ endif()
 add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers -Wno-restrict)
 # The same input gives the same pixels on every machine: no fused multiply-adds, no machine-specific code.
 add_compile_options(-ffp-contract=off -march=x86-64 -mtune=generic)
-# Paths of the checkout stay out of the programs, and two checkouts share one compiler cache.
+# Paths of the checkout stay out of the programs.
 add_compile_options("-ffile-prefix-map=${CMAKE_SOURCE_DIR}/=")
 
 set(ZANTOR_SANITIZE "" CACHE STRING "Sanitizers to build with, for example address,undefined")

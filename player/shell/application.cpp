@@ -1,0 +1,54 @@
+#include "player/shell/application.h"
+
+#include "platform/environment.h"
+#include "platform/system.h"
+
+#include <QApplication>
+
+namespace
+{
+
+QApplication* application = nullptr;
+QtMessageHandler print_message = nullptr;
+
+// A render node has no desktop session. Qt finds that worth a line on standard error at every start.
+void drop_session_notice(QtMsgType type, const QMessageLogContext& context, const QString& text)
+{
+    if (!text.startsWith("QStandardPaths: XDG_RUNTIME_DIR not set")) print_message(type, context, text);
+}
+
+// Qt tries them in this order, and would end the program if none were left.
+std::string usable_platforms()
+{
+    std::string names;
+    if (platform::get_environment("DISPLAY")) names += "xcb;";
+    if (platform::get_environment("WAYLAND_DISPLAY")) names += "wayland;";
+    return names + "offscreen";
+}
+
+} // namespace
+
+QApplication* application_object()
+{
+    if (application) return application;
+
+    print_message = qInstallMessageHandler(drop_session_notice);
+    const char* const choice = "QT_QPA_PLATFORM";
+    const bool chosen = platform::get_environment(choice).has_value();
+    if (!chosen) platform::set_environment(choice, usable_platforms());
+    // The desktop finds our icon and groups our windows by this name.
+    QCoreApplication::setApplicationName("zantorplayer");
+    QGuiApplication::setDesktopFileName("zantorplayer");
+
+    static int no_arguments = 0; // all words are the player's own
+    application = new QApplication(no_arguments, nullptr);
+    platform::use_point_in_numbers();
+    if (!chosen) platform::set_environment(choice, ""); // not for the programs that we start
+    return application;
+}
+
+void destroy_application_object()
+{
+    delete application;
+    application = nullptr;
+}

@@ -1,0 +1,225 @@
+"""Starts the built programs as a user would, and looks at what they do.
+
+Every file tests/NAME_test.py is one test for ctest (`./check -R tests.NAME`); while you work on it,
+`python3 tests/NAME_test.py [Class.test_name]` does the same with the programs in build/bin.
+
+    from harness import PlayerTest, main
+
+    class Export(PlayerTest):
+        def test_writes_what_it_is_told_to(self):
+            frame = self.file("a.png", "convert -size 64x64 xc:red")   # made by a public tool
+            done = self.run_player(frame, "--exit")                    # no display, waits for the end
+            self.assertEqual((done.returncode, done.stderr), (0, ""))
+
+    class Window(PlayerTest):
+        def test_close(self):
+            player = self.start_player("--transient")                  # on a screen, goes on running
+            window = player.window()                                   # waits until it is shown
+            window.key("ctrl+o")
+            window.click(100, 200)
+            self.assertEqual(window.picture().pixel(100, 200), (48, 48, 48))
+            window.close()
+            self.assertEqual(player.wait(), 0)
+
+Each test has a folder of its own (self.folder) that is the programs' home folder and their current one, so that
+nobody's settings are read or changed. Windows live on a screen of this test file's own: 1920 x 1080 at 96 dpi, with
+a window manager. When a test fails, a picture of that screen is left in build/failed/.
+"""
+
+import atexit
+import os
+import re
+import shlex
+import shutil
+import subprocess
+import tempfile
+import time
+import unittest
+from pathlib import Path
+
+main = unittest.main
+source = Path(__file__).resolve().parent.parent
+programs = Path(os.environ.get("ZANTOR_PROGRAMS", source / "build/bin"))
+
+
+def wait_for(condition, what, seconds=30):
+    """Asks until condition() gives something true, and returns that."""
+    end = time.monotonic() + seconds
+    while time.monotonic() < end:
+        if result := condition():
+            return result
+        time.sleep(0.02)
+    raise AssertionError(f"no {what} within {seconds} s")
+
+
+class Screen:
+    """An X server with a window manager, ended with this process however that ends."""
+
+    def __init__(self):
+        number, report = os.pipe()
+        self.home = tempfile.TemporaryDirectory(prefix="zantor-screen-")
+        self.processes = [self._start("Xvfb", "-displayfd", str(report), "-screen", "0", "1920x1080x24", "-dpi", "96",
+                                      "-nolisten", "tcp", "-noreset", pass_fds=[report])]
+        os.close(report)
+        with os.fdopen(number) as pipe:
+            self.name = ":" + pipe.readline().strip()
+        assert self.name != ":", "Xvfb didn't start"
+        self.processes.append(self._start("openbox", "--sm-disable", env=self.environment()))
+        wait_for(lambda: "window id" in self.tool("xprop -root _NET_SUPPORTING_WM_CHECK"), "window manager")
+        atexit.register(self.end)
+
+    def _start(self, *command, **options):
+        return subprocess.Popen(["setpriv", "--pdeathsig", "TERM", *command], stdin=subprocess.DEVNULL,
+                                stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL, **options)
+
+    def environment(self):
+        return {**os.environ, "DISPLAY": self.name, "HOME": self.home.name}
+
+    def tool(self, command):
+        """Runs one of the X tools and returns what it prints."""
+        return subprocess.run(shlex.split(command), env=self.environment(), text=True, stdout=subprocess.PIPE,
+                              stderr=subprocess.DEVNULL, timeout=60).stdout.strip()
+
+    def end(self):
+        for process in reversed(self.processes):
+            process.terminate()
+            process.wait()
+        self.home.cleanup()
+
+
+class Picture:
+    """What a window shows."""
+
+    def __init__(self, ppm):
+        header = re.match(rb"P6\s+(\d+)\s+(\d+)\s+255\s", ppm)
+        self.width, self.height = int(header[1]), int(header[2])
+        self.ppm, self.rgb = ppm, ppm[header.end():]
+
+    def pixel(self, x, y):
+        at = (y * self.width + x) * 3
+        return tuple(self.rgb[at:at + 3])
+
+    def save(self, path):
+        Path(path).parent.mkdir(parents=True, exist_ok=True)
+        subprocess.run(["convert", "ppm:-", str(path)], input=self.ppm, check=True)
+
+
+class Window:
+    def __init__(self, screen, number):
+        self.screen, self.number = screen, number
+
+    def tool(self, command):
+        return self.screen.tool(command.replace("WINDOW", self.number))
+
+    @property
+    def title(self):
+        # Not trimmed: xprop shows the text between quotes.
+        return re.search(r'= "(.*)"$', self.tool("xprop -id WINDOW _NET_WM_NAME"))[1]
+
+    @property
+    def size(self):
+        words = self.tool("xdotool getwindowgeometry --shell WINDOW")
+        return tuple(int(re.search(f"{name}=(\\d+)", words)[1]) for name in ("WIDTH", "HEIGHT"))
+
+    def key(self, *keys):
+        """Keys such as "a", "ctrl+z" or "F5", pressed while the window has the focus."""
+        self.tool("xdotool windowactivate --sync WINDOW key --clearmodifiers " + " ".join(keys))
+
+    def move(self, x, y):
+        self.tool(f"xdotool mousemove --window WINDOW {x} {y}")
+
+    def click(self, x, y, button=1):
+        self.tool(f"xdotool mousemove --window WINDOW {x} {y} click {button}")
+
+    def drag(self, start, end, button=1):
+        middle = [(a + b) // 2 for a, b in zip(start, end)]
+        moves = " ".join("mousemove --window WINDOW {} {}".format(*at) for at in (middle, end))
+        self.tool("xdotool mousemove --window WINDOW {} {} ".format(*start) +
+                  f"mousedown {button} {moves} mouseup {button}")
+
+    def picture(self):
+        return Picture(subprocess.run(["import", "-window", self.number, "-depth", "8", "ppm:-"], check=True,
+                                      env=self.screen.environment(), stdout=subprocess.PIPE).stdout)
+
+    def close(self):
+        """Asks the window to close, as its title bar's button does."""
+        self.key("alt+F4")
+
+
+class Program:
+    """A program on the screen. Its output so far is in .output()."""
+
+    def __init__(self, screen, command, folder, environment):
+        self.screen, self.log = screen, tempfile.TemporaryFile("w+")
+        self.process = subprocess.Popen(command, cwd=folder, env=environment, stdin=subprocess.DEVNULL,
+                                        stdout=self.log, stderr=subprocess.STDOUT)
+
+    def output(self):
+        self.log.seek(0)
+        return self.log.read()
+
+    def window(self, title=""):
+        """The program's window whose title matches the pattern."""
+        def find():
+            assert self.process.poll() is None, f"ended with {self.process.returncode}: {self.output()}"
+            found = self.screen.tool(f"xdotool search --all --onlyvisible --pid {self.process.pid} --name '{title}'")
+            return found.split()
+        return Window(self.screen, wait_for(find, f"window '{title}'")[0])
+
+    def wait(self, seconds=30):
+        """The exit status, once the program has ended."""
+        return self.process.wait(seconds)
+
+    def end(self):
+        if self.process.poll() is None:
+            self.process.kill()
+            self.process.wait()
+        self.log.close()
+
+
+class PlayerTest(unittest.TestCase):
+    screen = None  # one for the whole file, made when a test first needs it
+
+    def run(self, result=None):
+        self.result = result
+        super().run(result)
+
+    def setUp(self):
+        self.faults = self._faults()
+        self.folder = Path(tempfile.mkdtemp(prefix="zantor-test-"))
+        self.addCleanup(shutil.rmtree, self.folder, ignore_errors=True)
+
+    def environment(self, **more):
+        kept = {name: value for name, value in os.environ.items()
+                if not re.match("DISPLAY|WAYLAND|XDG_|QT_|LANG|LC_", name)}
+        return {**kept, "HOME": str(self.folder), "LANG": "C.UTF-8", **more}
+
+    def file(self, name, command):
+        """Makes a file with a tool that takes its name as the last word, and returns its path."""
+        path = self.folder / name
+        subprocess.run([*shlex.split(command), str(path)], check=True)
+        return str(path)
+
+    def run_player(self, *words, seconds=60, **environment):
+        """Runs the player without a display to its end: .returncode, .stdout and .stderr."""
+        return subprocess.run([programs / "zantorplayer", *words], cwd=self.folder, text=True, timeout=seconds,
+                              env=self.environment(**environment), stdin=subprocess.DEVNULL, capture_output=True)
+
+    def start_player(self, *words, **environment):
+        """Starts the player on the screen; the test's end ends it."""
+        if not PlayerTest.screen:
+            PlayerTest.screen = Screen()
+        program = Program(self.screen, [programs / "zantorplayer", *words], self.folder,
+                          self.environment(DISPLAY=self.screen.name, **environment))
+        self.addCleanup(program.end)
+        self.addCleanup(self._keep_picture_of_failure)
+        return program
+
+    def _faults(self):
+        return len(self.result.failures) + len(self.result.errors)
+
+    def _keep_picture_of_failure(self):
+        if self._faults() > self.faults:
+            path = programs.parent / "failed" / f"{self.id()}.png"
+            Window(self.screen, "root").picture().save(path)
+            print(f"The screen when {self.id()} failed: {path}", flush=True)

@@ -1,0 +1,30 @@
+"""The player starts, shows its window and ends."""
+
+from harness import PlayerTest, main
+
+
+class WithoutDisplay(PlayerTest):
+    def test_exit(self):
+        done = self.run_player("--exit")
+        self.assertEqual((done.returncode, done.stdout, done.stderr), (0, "", ""))
+
+    def test_a_display_that_does_not_answer(self):
+        self.assertEqual(self.run_player("--exit", DISPLAY=":987").returncode, 0)
+
+
+class WithDisplay(PlayerTest):
+    def test_exit(self):
+        player = self.start_player("--exit")
+        self.assertEqual((player.wait(), player.output()), (0, ""))
+
+    def test_window_opens_and_closes(self):
+        player = self.start_player()
+        window = player.window()
+        self.assertEqual(window.title, "Zantor Player ")
+        self.assertEqual(window.size, (1360, 920))
+        window.close()
+        self.assertEqual((player.wait(), player.output()), (0, ""))
+
+
+if __name__ == "__main__":
+    main()

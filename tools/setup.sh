@@ -1,0 +1,93 @@
+# shellcheck shell=bash
+# What ./play and ./check share: packages and the build, below the checkout $root. Both are quiet unless they have
+# something to do, and write to standard error only.
+
+# Somebody who may only read the checkout builds in a cache folder of their own.
+# shellcheck disable=SC2154
+build=$root/build
+if [ ! -w "$root" ] || { [ -e "$build" ] && [ ! -w "$build" ]; }; then
+    build=${XDG_CACHE_HOME:-$HOME/.cache}/zantorplayer/$(printf %s "$root" | cksum | tr ' ' -)
+fi
+
+say() { echo "$@" >&2; }
+
+# missing_packages: prints the packages of tools/packages.txt that aren't installed.
+missing_packages() {
+    sed 's/#.*//' "$root/tools/packages.txt" | tr -s '[:space:]' '\n' | sort -u | sed '/^$/d' |
+        comm -23 - <(dpkg-query -W -f '${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' | sort -u)
+}
+
+install_packages() {
+    local stamp=$build/packages.stamp missing as_root=()
+    # On other systems the packages have other names, and CMake tells what it doesn't find.
+    command -v dpkg-query >/dev/null || return 0
+    [ "$stamp" -nt "$root/tools/packages.txt" ] && [ "$stamp" -nt /var/lib/dpkg/status ] && return 0
+
+    mapfile -t missing < <(missing_packages)
+    if [ ${#missing[@]} -gt 0 ]; then
+        say "Installing Debian packages: ${missing[*]}"
+        if [ "$(id -u)" != 0 ]; then
+            command -v sudo >/dev/null || {
+                say "This needs root. Please run as root: apt-get install ${missing[*]}"
+                return 1
+            }
+            as_root=(sudo)
+        fi
+        local log=$build/packages.log
+        # Services that a package starts mustn't inherit the lock of set_up.
+        local apt=("${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get -q -o DPkg::Lock::Timeout=600)
+        # The second try is for a machine whose package lists are missing or out of date.
+        "${apt[@]}" install -y --no-install-recommends "${missing[@]}" >"$log" 2>&1 </dev/null 9>&- ||
+            { "${apt[@]}" update && "${apt[@]}" install -y --no-install-recommends "${missing[@]}"; } \
+                >"$log" 2>&1 </dev/null 9>&- || {
+            cat "$log" >&2
+            say "Installing the packages failed."
+            return 1
+        }
+    fi
+    touch "$stamp"
+}
+
+# Keeps Ninja's output in a file and shows how far it is: one line that counts up on a terminal, a line for every
+# tenth part elsewhere.
+show_progress() {
+    local line count total tenth=-1
+    while IFS= read -r line; do
+        echo "$line"
+        [[ $line =~ ^\[([0-9]+)/([0-9]+)\]\ (Building|Linking|Generating) ]] || continue
+        count=${BASH_REMATCH[1]} total=${BASH_REMATCH[2]}
+        if [ -t 2 ]; then
+            printf '\rBuilding: %d of %d ' "$count" "$total" >&2
+        elif ((count * 10 / total > tenth)); then
+            say "Building: $count of $total"
+        fi
+        tenth=$((count * 10 / total))
+    done >"$1"
+    if [ -t 2 ] && [ $tenth -ge 0 ]; then echo >&2; fi
+}
+
+# build_targets target…: brings them up to date.
+build_targets() {
+    local log=$build/build.log
+    # A checkout that was moved or copied brings a build that belongs to the old place.
+    if [ ! -e "$build/build.ninja" ] ||
+        ! grep -qxF "CMAKE_HOME_DIRECTORY:INTERNAL=$root" "$build/CMakeCache.txt"; then
+        (cd "$root" && cmake --fresh --preset release -B "$build") >"$log" 2>&1 || {
+            cat "$log" >&2
+            return 1
+        }
+    fi
+    ninja -C "$build" "$@" 2>&1 </dev/null | show_progress "$log"
+    [ "${PIPESTATUS[0]}" = 0 ] || {
+        # Other compilers finish after the first failure; their lines say nothing new.
+        grep -v '^\[' "$log" >&2
+        say "The build failed. Everything it said is in $log"
+        return 1
+    }
+}
+
+# set_up target…: packages, then the build. One at a time: two builds in one folder would spoil it.
+set_up() {
+    [ -d "$build" ] || mkdir -p "$build" || return 1
+    { flock 9 && install_packages && build_targets "$@"; } 9>"$build/setup.lock"
+}
