@@ -1,0 +1,272 @@
+#include "player/formats/exr_scanlines.h"
+
+#include "player/base/parallel.h"
+#include "player/formats/half_rows.h"
+
+#include <OpenEXR/ImfPartType.h>
+#include <OpenEXR/openexr.h>
+#include <emmintrin.h>
+#include <libdeflate.h>
+
+#include <algorithm>
+#include <atomic>
+#include <memory>
+#include <new>
+#include <optional>
+
+namespace img {
+
+namespace {
+
+using bytes = lib::plane<std::uint8_t>;
+
+// A channel within a stored line, which holds all samples of one channel after those of the other.
+struct line_channel {
+    std::size_t offset;
+    bool is_float;
+    std::size_t first_plane;
+    std::size_t last_plane;
+};
+
+struct line_layout {
+    std::vector<line_channel> channels;
+    std::size_t bytes = 0;
+    int lines_per_chunk = 1;
+    bool compressed = false;
+};
+
+std::optional<line_layout> find_layout(const Imf::Header& header, const exr_windows& windows,
+                                       std::span<const exr_shown_channel> shown)
+{
+    if (header.hasType() ? header.type() != Imf::SCANLINEIMAGE : header.hasTileDescription()) return {};
+    line_layout line;
+    line.compressed = header.compression() != Imf::NO_COMPRESSION;
+    line.lines_per_chunk = header.compression() == Imf::ZIP_COMPRESSION ? 16 : 1;
+    if (line.compressed && header.compression() != Imf::ZIP_COMPRESSION &&
+        header.compression() != Imf::ZIPS_COMPRESSION)
+        return {};
+
+    for (auto c = header.channels().begin(); c != header.channels().end(); ++c) {
+        const Imf::Channel& channel = c.channel();
+        if (channel.xSampling != 1 || channel.ySampling != 1) return {};
+        for (const exr_shown_channel& use : shown) {
+            if (use.name != c.name()) continue;
+            if (channel.type == Imf::UINT) return {};
+            line.channels.push_back(
+                {line.bytes, channel.type == Imf::FLOAT, use.first_plane, use.last_plane});
+        }
+        line.bytes += static_cast<std::size_t>(windows.data_width()) * (channel.type == Imf::HALF ? 2 : 4);
+    }
+    return line;
+}
+
+std::int64_t read_callback(exr_const_context_t, void* file, void* buffer, std::uint64_t count,
+                           std::uint64_t offset, exr_stream_error_func_ptr_t)
+{
+    try {
+        return static_cast<const input_file*>(file)->read_at(static_cast<std::int64_t>(offset), buffer,
+                                                             static_cast<std::int64_t>(count));
+    } catch (const std::exception&) {
+        return -1; // exceptions can't pass through a C library
+    }
+}
+
+std::int64_t size_callback(exr_const_context_t, void* file)
+{
+    return static_cast<const input_file*>(file)->size();
+}
+
+// Finds the pieces of a part. Several threads may ask at once.
+class chunk_finder
+{
+  public:
+    explicit chunk_finder(const input_file& file)
+    {
+        exr_context_initializer_t setup = EXR_DEFAULT_CONTEXT_INITIALIZER;
+        setup.error_handler_fn = [](exr_const_context_t, exr_result_t, const char*) {};
+        setup.user_data = const_cast<input_file*>(&file);
+        setup.read_fn = read_callback;
+        setup.size_fn = size_callback;
+        setup.flags = EXR_CONTEXT_FLAG_DISABLE_CHUNK_RECONSTRUCTION;
+        if (exr_start_read(&context_, file.name(), &setup) != EXR_ERR_SUCCESS) context_ = nullptr;
+    }
+    ~chunk_finder()
+    {
+        if (context_) exr_finish(&context_);
+    }
+    chunk_finder(const chunk_finder&) = delete;
+    chunk_finder& operator=(const chunk_finder&) = delete;
+
+    explicit operator bool() const { return context_ != nullptr; }
+    bool find(int part, int y, exr_chunk_info_t& chunk) const
+    {
+        return exr_read_scanline_chunk_info(context_, part, y, &chunk) == EXR_ERR_SUCCESS;
+    }
+
+  private:
+    exr_context_t context_ = nullptr;
+};
+
+// Memory of one thread, kept from frame to frame.
+struct workspace {
+    workspace()
+    {
+        if (!inflater) throw std::bad_alloc();
+    }
+
+    std::unique_ptr<libdeflate_decompressor, void (*)(libdeflate_decompressor*)> inflater{
+        libdeflate_alloc_decompressor(), libdeflate_free_decompressor};
+    bytes packed;
+    bytes unpacked;
+};
+
+// The lines of one chunk. ZIP keeps the even bytes of all lines before the odd ones, each as its difference
+// from the byte before it.
+class chunk_lines
+{
+  public:
+    bool read(const input_file& file, const exr_chunk_info_t& chunk, std::size_t size, bool may_be_packed,
+              workspace& work)
+    {
+        if (chunk.unpacked_size != size || chunk.packed_size > size) return false;
+        const auto packed_size = static_cast<std::int64_t>(chunk.packed_size);
+        if (work.packed.size() < size) work.packed.resize(size);
+        if (file.read_at(static_cast<std::int64_t>(chunk.data_offset), work.packed.data(), packed_size) !=
+            packed_size)
+            return false;
+        // What wouldn't shrink is stored as it is.
+        split_ = may_be_packed && chunk.packed_size < size;
+        first_ = work.packed.data();
+        if (!split_) return chunk.packed_size == size;
+
+        if (work.unpacked.size() < size) work.unpacked.resize(size);
+        std::size_t done = 0;
+        if (libdeflate_zlib_decompress(work.inflater.get(), work.packed.data(), chunk.packed_size,
+                                       work.unpacked.data(), size, &done) != LIBDEFLATE_SUCCESS ||
+            done != size)
+            return false;
+        first_ = work.unpacked.data();
+        second_ = first_ + size / 2;
+        add_up(work.unpacked.data(), size);
+        return true;
+    }
+
+    // Offset and count are even.
+    void copy(std::size_t offset, void* to, std::size_t count) const
+    {
+        if (!split_) {
+            std::memcpy(to, first_ + offset, count);
+            return;
+        }
+        const std::uint8_t* even = first_ + offset / 2;
+        const std::uint8_t* odd = second_ + offset / 2;
+        auto* out = static_cast<std::uint8_t*>(to);
+        std::size_t i = 0;
+        for (; i + 16 <= count / 2; i += 16) {
+            const __m128i a = _mm_loadu_si128(reinterpret_cast<const __m128i*>(even + i));
+            const __m128i b = _mm_loadu_si128(reinterpret_cast<const __m128i*>(odd + i));
+            _mm_storeu_si128(reinterpret_cast<__m128i*>(out + 2 * i), _mm_unpacklo_epi8(a, b));
+            _mm_storeu_si128(reinterpret_cast<__m128i*>(out + 2 * i + 16), _mm_unpackhi_epi8(a, b));
+        }
+        for (; i < count / 2; i++) {
+            out[2 * i] = even[i];
+            out[2 * i + 1] = odd[i];
+        }
+    }
+
+  private:
+    // Each difference has 128 added to it, except the first byte, which is whole.
+    static void add_up(std::uint8_t* data, std::size_t size)
+    {
+        data[0] = static_cast<std::uint8_t>(data[0] + 128);
+        const __m128i bias = _mm_set1_epi8(static_cast<char>(128));
+        __m128i sum = _mm_setzero_si128(); // the last byte so far, in every place
+        std::size_t i = 0;
+        for (; i + 16 <= size; i += 16) {
+            auto* at = reinterpret_cast<__m128i*>(data + i);
+            __m128i v = _mm_add_epi8(_mm_loadu_si128(at), bias);
+            v = _mm_add_epi8(v, _mm_slli_si128(v, 1));
+            v = _mm_add_epi8(v, _mm_slli_si128(v, 2));
+            v = _mm_add_epi8(v, _mm_slli_si128(v, 4));
+            v = _mm_add_epi8(v, _mm_slli_si128(v, 8));
+            v = _mm_add_epi8(v, sum);
+            _mm_storeu_si128(at, v);
+            const __m128i last = _mm_unpackhi_epi8(v, v);
+            sum = _mm_shuffle_epi32(_mm_shufflehi_epi16(last, 0xff), 0xff);
+        }
+        std::uint8_t last = i ? data[i - 1] : 0;
+        for (; i < size; i++)
+            last = data[i] = static_cast<std::uint8_t>(last + data[i] + 128);
+    }
+
+    const std::uint8_t* first_ = nullptr;
+    const std::uint8_t* second_ = nullptr;
+    bool split_ = false;
+};
+
+// The part of one stored line that the picture shows.
+void place_line(const chunk_lines& lines, const line_layout& layout, const exr_windows& windows, int y,
+                std::size_t line_offset, image& out)
+{
+    const auto skipped = static_cast<std::size_t>(windows.overlap.min.x - windows.data.min.x);
+    const auto count = static_cast<std::size_t>(windows.overlap.max.x - windows.overlap.min.x + 1);
+    const std::size_t at = static_cast<std::size_t>(y - windows.display.min.y) * windows.width() +
+                           static_cast<std::size_t>(windows.overlap.min.x - windows.display.min.x);
+    for (const line_channel& channel : layout.channels) {
+        const auto row = [&](std::size_t plane) {
+            return reinterpret_cast<std::uint16_t*>(out.planes[plane].data()) + at;
+        };
+        const std::size_t offset = line_offset + channel.offset;
+        std::uint16_t* to = row(channel.first_plane);
+        if (channel.is_float) {
+            thread_local std::vector<float> values;
+            values.resize(count);
+            lines.copy(offset + skipped * 4, values.data(), count * 4);
+            float_row_to_half(values.data(), to, count);
+        } else {
+            lines.copy(offset + skipped * 2, to, count * 2);
+        }
+        for (std::size_t plane = channel.first_plane + 1; plane <= channel.last_plane; plane++)
+            std::memcpy(row(plane), to, count * 2);
+    }
+}
+
+} // namespace
+
+bool exr_read_scanlines(const exr_file& in, int part, const exr_windows& windows,
+                        std::span<const exr_shown_channel> shown, image& out)
+{
+    const auto layout = find_layout(in.parts.header(part), windows, shown);
+    if (!layout) return false;
+    const chunk_finder finder(in.bytes);
+    if (!finder) return false;
+
+    const int step = layout->lines_per_chunk;
+    const int first_chunk = (windows.overlap.min.y - windows.data.min.y) / step;
+    const int last_chunk = (windows.overlap.max.y - windows.data.min.y) / step;
+    std::atomic<bool> complete = true;
+    const auto read_chunks = [&](int begin, int end) {
+        thread_local workspace work;
+        for (int i = begin; i < end && complete; i++) {
+            const int top = windows.data.min.y + (first_chunk + i) * step;
+            const int bottom = std::min(top + step - 1, windows.data.max.y);
+            const std::size_t size = layout->bytes * static_cast<std::size_t>(bottom - top + 1);
+            exr_chunk_info_t chunk;
+            chunk_lines lines;
+            if (!finder.find(part, top, chunk) ||
+                !lines.read(in.bytes, chunk, size, layout->compressed, work)) {
+                complete = false;
+                return;
+            }
+            for (int y = std::max(top, windows.overlap.min.y); y <= std::min(bottom, windows.overlap.max.y);
+                 y++)
+                place_line(lines, *layout, windows, y, static_cast<std::size_t>(y - top) * layout->bytes,
+                           out);
+        }
+    };
+    const std::int64_t pixels = std::int64_t{windows.width()} * windows.height();
+    parallel_ranges(last_chunk - first_chunk + 1, pixels, read_chunks, std::max(1, 16 / step));
+    return complete;
+}
+
+} // namespace img
