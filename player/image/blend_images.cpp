@@ -1,0 +1,104 @@
+#include "player/image/blend_images.h"
+
+#include "player/image/kernels.h"
+#include "player/image/placement.h"
+
+#include <type_traits>
+
+namespace img {
+
+namespace {
+
+using std::size_t;
+
+// What happens to a run of one plane: source values, source alpha, opacity, target values.
+using operation = void (*)(const float* s, const float* a, float x, float* d, size_t count);
+
+// Hands a kernel what it asks for.
+template <auto kernel>
+void with(const float* s, const float* a, float x, float* d, size_t count)
+{
+    using kernel_type = decltype(kernel);
+    if constexpr (std::is_invocable_v<kernel_type, const float*, const float*, const float*, float*, size_t>)
+        kernel(s, a, d, d, count);
+    else if constexpr (std::is_invocable_v<kernel_type, const float*, const float*, float, float*, size_t>)
+        kernel(s, a, x, d, count);
+    else if constexpr (std::is_invocable_v<kernel_type, const float*, const float*, float*, size_t>)
+        kernel(s, a, d, count);
+    else if constexpr (std::is_invocable_v<kernel_type, const float*, float, float*, size_t>)
+        kernel(s, x, d, count);
+    else
+        kernel(s, d, count);
+}
+
+void replace(const float* s, float* d, size_t count)
+{
+    copy_words(s, d, count);
+}
+
+void screen(const float* s, float* d, size_t count)
+{
+    union_fp(s, d, d, count);
+}
+
+// By blend type and alpha type (ignore, normal, pm, mask), at full opacity and faded.
+constexpr operation operations[5][4][2] = {
+    {{with<replace>, with<lerp_plane_fp>},
+     {with<mix_fp>, with<mix_scaled_fp>},
+     {with<over_fp>, with<over_scaled_fp>},
+     {with<over_clamped_fp>, with<over_clamped_scaled_fp>}},
+    {{with<add_fp>, with<add_scaled_fp>},
+     {with<add_product_fp>, with<add_product_scaled_fp>},
+     {with<add_fp>, with<add_scaled_fp>},
+     {with<add_clamped_fp>, with<add_clamped_scaled_fp>}},
+    {{with<multiply_fp>, with<multiply_mix_const_fp>},
+     {with<multiply_mix_fp>, with<multiply_mix_scaled_fp>},
+     {with<multiply_pm_fp>, with<multiply_pm_scaled_fp>},
+     {with<multiply_clamped_fp>, with<multiply_clamped_scaled_fp>}},
+    {{with<screen>, with<screen_scaled_fp>},
+     {with<screen_product_fp>, with<screen_product_scaled_fp>},
+     {with<screen>, with<screen_scaled_fp>},
+     {with<screen_clamped_fp>, with<screen_clamped_scaled_fp>}},
+    {{with<difference_fp>, with<difference_scaled_fp>},
+     {with<difference_product_fp>, with<difference_product_scaled_fp>},
+     {with<difference_fp>, with<difference_scaled_fp>},
+     {with<difference_clamped_fp>, with<difference_clamped_scaled_fp>}},
+};
+
+// The target's alpha is covered as premultiplied colour would be.
+void cover_alpha(const float* a, float x, float* d, size_t count)
+{
+    if (a && x == 1)
+        over_fp(a, a, d, d, count);
+    else if (a)
+        over_scaled_fp(a, a, x, d, count);
+    else if (x == 1)
+        fill_plane_fp(1, d, count);
+    else
+        mix_to_const_fp(1, x, d, count);
+}
+
+} // namespace
+
+void blend_images(image_fp& target, const image_fp& source, math::point2<int> position, alpha_type alpha,
+                  blend_type blend, float opacity, const math::rect<int>* clip)
+{
+    // Both come from files as plain numbers.
+    const auto blend_index = static_cast<unsigned>(blend);
+    const auto alpha_index = static_cast<unsigned>(source.has_alpha() ? alpha : alpha_type::ignore);
+    if (blend_index >= 5 || static_cast<unsigned>(alpha) >= 4) return;
+    const operation apply = operations[blend_index][alpha_index][opacity == 1 ? 0 : 1];
+    const float* source_alpha = alpha_index != 0 ? source.planes[3].data() : nullptr;
+    const bool writes_alpha = blend == blend_type::normal && target.has_alpha();
+
+    const placement at = place({target.width, target.height}, {source.width, source.height},
+                               {source.origin_x, source.origin_y}, position, clip);
+    for_each_row(at, target.width, source.width, [&](size_t from, size_t to, size_t count) {
+        const float* a = source_alpha ? source_alpha + from : nullptr;
+        for (int i = 0; i < 3; ++i)
+            apply(source.planes[i].data() + from, a, opacity, target.planes[i].data() + to, count);
+        if (writes_alpha) cover_alpha(a, opacity, target.planes[3].data() + to, count);
+    });
+}
+
+} // namespace img
