@@ -1,0 +1,79 @@
+#include "player/formats/format.h"
+#include "player/formats/image_file.h"
+#include "player/formats/jpeg_library.h"
+#include "player/image/packed_rows.h"
+
+namespace img {
+
+namespace {
+
+class jpeg_fmt final : public format
+{
+  public:
+    const char* name() const override { return "jpeg"; }
+
+    void load(image& out, const std::string& path, const layer&) const override
+    {
+        const std::vector<unsigned char> bytes = read_file(path);
+        jpeg_decompressor jpeg(bytes);
+        jpeg_read_header(jpeg.get(), TRUE);
+        // A block of 16 x 16 pixels takes a byte at least.
+        check_picture_size(path, jpeg->image_width, jpeg->image_height, 3,
+                           static_cast<std::int64_t>(bytes.size()), 768);
+        jpeg_start_decompress(jpeg.get());
+        if (jpeg->output_components != 1 && jpeg->output_components != 3)
+            throw io::invalid_format(path, "Invalid number of channels");
+
+        const bool color = jpeg->output_components == 3;
+        const std::size_t width = jpeg->output_width;
+        begin_picture(out, path, color ? "BGR" : "L", 8, static_cast<int>(width),
+                      static_cast<int>(jpeg->output_height));
+        std::vector<std::uint8_t> row(3 * width);
+        while (jpeg->output_scanline < jpeg->output_height) {
+            const std::size_t at = width * jpeg->output_scanline;
+            std::uint8_t* to = color ? row.data() : out.planes[0].data() + at;
+            jpeg_read_scanlines(jpeg.get(), &to, 1);
+            if (color)
+                split_bgr24(row.data(), out.planes[2].data() + at, out.planes[1].data() + at,
+                            out.planes[0].data() + at, width);
+        }
+        jpeg_finish_decompress(jpeg.get());
+    }
+
+    void save(const image& in, const std::string& path, const export_options& options) const override
+    {
+        if (!in.names[0]) throw io::invalid_format(path, "Cannot export an empty image");
+        if (in.names[1] && !in.names[2])
+            throw io::invalid_format(path, "JPEG does not support two channel images");
+        const std::vector<int> planes = planes_to_save_rgb(in, true);
+
+        std::vector<unsigned char> bytes;
+        jpeg_compressor jpeg(bytes);
+        jpeg->image_width = static_cast<JDIMENSION>(in.width);
+        jpeg->image_height = static_cast<JDIMENSION>(in.height);
+        jpeg->input_components = static_cast<int>(planes.size());
+        jpeg->in_color_space = planes.size() == 1 ? JCS_GRAYSCALE : JCS_RGB;
+        jpeg_set_defaults(jpeg.get());
+        jpeg_set_quality(jpeg.get(), options.quality, TRUE);
+        // Colour at full resolution.
+        jpeg->comp_info[0].h_samp_factor = 1;
+        jpeg->comp_info[0].v_samp_factor = 1;
+        jpeg->optimize_coding = TRUE;
+        jpeg_start_compress(jpeg.get(), TRUE);
+        std::vector<std::uint8_t> row(planes.size() * static_cast<std::size_t>(in.width));
+        for (int y = 0; y < in.height; y++) {
+            interleave_row(in, planes, y, row.data());
+            JSAMPROW from = row.data();
+            jpeg_write_scanlines(jpeg.get(), &from, 1);
+        }
+        jpeg_finish_compress(jpeg.get());
+        write_file(path, bytes);
+    }
+};
+
+const jpeg_fmt jpeg;
+const format_registration registration(jpeg, {"jpg", "jpeg"});
+
+} // namespace
+
+} // namespace img
