@@ -1,0 +1,305 @@
+#include "player/formats/format.h"
+#include "player/formats/image_file.h"
+#include "player/image/packed_rows.h"
+#include "player/image/tables.h"
+
+#include <tiffio.h>
+
+#include <algorithm>
+#include <memory>
+#include <new>
+
+namespace img {
+
+namespace {
+
+constexpr std::int64_t most_bytes_at_once = std::int64_t{2} << 30;
+
+using tiff_handle = std::unique_ptr<TIFF, decltype(&TIFFClose)>;
+
+// What libtiff reads from or writes to. Exceptions can't pass through the library: the callbacks answer -1.
+struct tiff_stream {
+    input_file* file = nullptr; // reading
+    file_bytes bytes;           // writing
+    std::uint64_t position = 0;
+    std::string error; // the library's last message
+
+    std::uint64_t size() const { return file ? static_cast<std::uint64_t>(file->size()) : bytes.size(); }
+};
+
+tmsize_t read_stream(thandle_t handle, void* to, tmsize_t count)
+{
+    auto& stream = *static_cast<tiff_stream*>(handle);
+    const std::uint64_t size = stream.size();
+    count = static_cast<tmsize_t>(
+        std::min(static_cast<std::uint64_t>(count), size - std::min(size, stream.position)));
+    try {
+        if (stream.file) {
+            stream.file->seek(static_cast<std::int64_t>(std::min(size, stream.position)));
+            count = stream.file->read(to, count);
+        } else {
+            std::copy_n(stream.bytes.data() + stream.position, count, static_cast<unsigned char*>(to));
+        }
+    } catch (const std::exception& e) {
+        stream.error = e.what();
+        return -1;
+    }
+    stream.position += static_cast<std::uint64_t>(count);
+    return count;
+}
+
+tmsize_t write_stream(thandle_t handle, void* from, tmsize_t count)
+{
+    auto& stream = *static_cast<tiff_stream*>(handle);
+    const std::uint64_t end = stream.position + static_cast<std::uint64_t>(count);
+    try {
+        if (end > stream.bytes.size()) stream.bytes.resize(end);
+    } catch (const std::bad_alloc&) {
+        return -1;
+    }
+    std::copy_n(static_cast<unsigned char*>(from), count, stream.bytes.data() + stream.position);
+    stream.position = end;
+    return count;
+}
+
+toff_t seek_stream(thandle_t handle, toff_t distance, int from)
+{
+    auto& stream = *static_cast<tiff_stream*>(handle);
+    if (from == SEEK_CUR) distance += stream.position;
+    if (from == SEEK_END) distance += stream.size();
+    return stream.position = distance;
+}
+
+int close_stream(thandle_t)
+{
+    return 0;
+}
+toff_t size_stream(thandle_t handle)
+{
+    return static_cast<tiff_stream*>(handle)->size();
+}
+
+int keep_error(TIFF*, void* user, const char*, const char* format, va_list arguments)
+{
+    char text[512];
+    std::vsnprintf(text, sizeof text, format, arguments);
+    static_cast<tiff_stream*>(user)->error = text;
+    return 1;
+}
+int drop_warning(TIFF*, void*, const char*, const char*, va_list)
+{
+    return 1;
+}
+
+// "m" in the mode: don't map the file into memory.
+tiff_handle open_tiff(const std::string& path, const char* mode, tiff_stream& stream)
+{
+    const std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(TIFFOpenOptionsAlloc(),
+                                                                                   TIFFOpenOptionsFree);
+    if (!options) throw std::bad_alloc();
+    TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), most_bytes_at_once);
+    TIFFOpenOptionsSetErrorHandlerExtR(options.get(), keep_error, &stream);
+    TIFFOpenOptionsSetWarningHandlerExtR(options.get(), drop_warning, nullptr);
+    return tiff_handle(TIFFClientOpenExt(path.c_str(), mode, &stream, read_stream, write_stream, seek_stream,
+                                         close_stream, size_stream, nullptr, nullptr, options.get()),
+                       TIFFClose);
+}
+
+template <class T>
+T get(TIFF* tiff, std::uint32_t tag)
+{
+    T value{};
+    TIFFGetFieldDefaulted(tiff, tag, &value);
+    return value;
+}
+
+std::uint16_t half_of(std::uint16_t value)
+{
+    return value;
+}
+std::uint16_t half_of(float value)
+{
+    return float_table_index(value);
+}
+std::uint16_t half_of(double value)
+{
+    return float_table_index(static_cast<float>(value));
+}
+
+// Samples that lie `step` apart into a row of halves.
+template <class T>
+void to_halves(const unsigned char* from, int step, std::uint8_t* to, int count)
+{
+    for (int x = 0; x < count; x++, from += sizeof(T) * static_cast<std::size_t>(step), to += 2) {
+        const std::uint16_t half = half_of(load_little<T>(from));
+        std::memcpy(to, &half, 2);
+    }
+}
+
+void to_halves(int bits, const unsigned char* from, int step, std::uint8_t* to, int count)
+{
+    if (bits == 16) to_halves<std::uint16_t>(from, step, to, count);
+    if (bits == 32) to_halves<float>(from, step, to, count);
+    if (bits == 64) to_halves<double>(from, step, to, count);
+}
+
+// Floats keep their range as halves; libtiff's own interface to pixels refuses them. False, with the image
+// untouched, when this isn't such a file.
+bool read_float_tiff(TIFF* tiff, image& out, const std::string& path, int width, int height)
+{
+    const int bits = get<std::uint16_t>(tiff, TIFFTAG_BITSPERSAMPLE);
+    const int samples = get<std::uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL);
+    const int photometric = get<std::uint16_t>(tiff, TIFFTAG_PHOTOMETRIC);
+    if (get<std::uint16_t>(tiff, TIFFTAG_SAMPLEFORMAT) != SAMPLEFORMAT_IEEEFP) return false;
+    if (bits != 16 && bits != 32 && bits != 64) return false;
+    if (photometric != PHOTOMETRIC_RGB && photometric != PHOTOMETRIC_MINISBLACK) return false;
+    if (samples < 1 || (photometric == PHOTOMETRIC_RGB && samples < 3)) return false;
+    if (TIFFScanlineSize64(tiff) == 0) return false;
+
+    // The plane that each sample goes to. Grey is copied into all three colours at the end.
+    const bool grey = samples < 3;
+    const std::vector<int> targets = grey ? std::vector{0, 3} : std::vector{2, 1, 0, 3};
+    const int used = std::min(samples, static_cast<int>(targets.size()));
+    begin_picture(out, path, samples == 2 || samples > 3 ? "BGRA" : "BGR", 16, width, height);
+    clear_rows_from(out, 0);
+
+    const bool separate = get<std::uint16_t>(tiff, TIFFTAG_PLANARCONFIG) == PLANARCONFIG_SEPARATE;
+    const int step = separate ? 1 : samples;
+    const auto take_row = [&](const unsigned char* from, int sample, int x, int y, int count) {
+        const std::size_t at =
+            static_cast<std::size_t>(y) * static_cast<std::size_t>(width) + static_cast<std::size_t>(x);
+        const int first = separate ? sample : 0;
+        const int last = separate ? sample : used - 1;
+        for (int s = first; s <= last; s++)
+            to_halves(bits, from + (separate ? 0 : s * (bits / 8)), step,
+                      out.planes[static_cast<std::size_t>(targets[static_cast<std::size_t>(s)])].data() +
+                          2 * at,
+                      count);
+    };
+
+    if (TIFFIsTiled(tiff)) {
+        const int tile_width = static_cast<int>(get<std::uint32_t>(tiff, TIFFTAG_TILEWIDTH));
+        const int tile_height = static_cast<int>(get<std::uint32_t>(tiff, TIFFTAG_TILELENGTH));
+        const std::int64_t row_bytes = TIFFTileRowSize64(tiff);
+        if (tile_width <= 0 || tile_height <= 0 || TIFFTileSize(tiff) <= 0) return false;
+        byte_plane tile(static_cast<std::size_t>(TIFFTileSize(tiff)));
+        for (int sample = 0; sample < (separate ? used : 1); sample++)
+            for (std::int64_t y = 0; y < height; y += tile_height)
+                for (std::int64_t x = 0; x < width; x += tile_width) {
+                    if (TIFFReadTile(tiff, tile.data(), x, y, 0, sample) < 0) continue;
+                    const int rows = std::min<int>(tile_height, height - y);
+                    for (int row = 0; row < rows; row++)
+                        take_row(tile.data() + row * row_bytes, sample, x, y + row,
+                                 std::min<int>(tile_width, width - x));
+                }
+    } else {
+        byte_plane line(static_cast<std::size_t>(TIFFScanlineSize64(tiff)));
+        for (int sample = 0; sample < (separate ? used : 1); sample++)
+            for (int y = 0; y < height; y++)
+                if (TIFFReadScanline(tiff, line.data(), y, sample) >= 0)
+                    take_row(line.data(), sample, 0, y, width);
+    }
+    if (grey) {
+        copy_plane(out.planes[1], out.planes[0]);
+        copy_plane(out.planes[2], out.planes[0]);
+    }
+    return true;
+}
+
+// Samples of one kind, side by side in each pixel.
+void set_tags(TIFF* tiff, int width, int height, int samples, int bits)
+{
+    TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, width);
+    TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, height);
+    TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, bits);
+    if (bits == 32) TIFFSetField(tiff, TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_IEEEFP);
+    TIFFSetField(tiff, TIFFTAG_COMPRESSION, COMPRESSION_LZW);
+    TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, samples >= 3 ? PHOTOMETRIC_RGB : PHOTOMETRIC_MINISBLACK);
+    TIFFSetField(tiff, TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
+    TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, samples);
+    if (samples % 2 == 0) {
+        std::uint16_t kind = EXTRASAMPLE_ASSOCALPHA;
+        TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, &kind);
+    }
+    TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+    TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, 128);
+}
+
+// `fill_row(y, row)` puts one row's samples side by side.
+template <class T, class Fill>
+void write_tiff(const std::string& path, int width, int height, int samples, const Fill& fill_row)
+{
+    tiff_stream stream;
+    bool complete = false;
+    {
+        const tiff_handle tiff = open_tiff(path, "wm", stream);
+        if (!tiff) throw io::write_error(path, stream.error);
+        set_tags(tiff.get(), width, height, samples, 8 * sizeof(T));
+        std::vector<T> row(static_cast<std::size_t>(samples) * static_cast<std::size_t>(width));
+        complete = true;
+        for (int y = 0; complete && y < height; y++) {
+            fill_row(y, row.data());
+            complete = TIFFWriteScanline(tiff.get(), row.data(), static_cast<std::uint32_t>(y), 0) >= 0;
+        }
+        complete = complete && TIFFFlush(tiff.get());
+    }
+    if (!complete) throw io::write_error(path, stream.error);
+    write_file(path, stream.bytes);
+}
+
+class tiff_fmt final : public format
+{
+  public:
+    const char* name() const override { return "tiff"; }
+
+    void load(image& out, const std::string& path, const layer&) const override
+    {
+        input_file file(path);
+        tiff_stream stream;
+        stream.file = &file;
+        const tiff_handle tiff = open_tiff(path, "rm", stream);
+        if (!tiff) throw io::invalid_format(path, "Unsupported TIFF variant");
+
+        const auto width = get<std::uint32_t>(tiff.get(), TIFFTAG_IMAGEWIDTH);
+        const auto height = get<std::uint32_t>(tiff.get(), TIFFTAG_IMAGELENGTH);
+        // Fax codes put a blank row into one bit.
+        check_picture_size(path, width, height, 8, file.size(), 65536);
+        if (read_float_tiff(tiff.get(), out, path, static_cast<int>(width), static_cast<int>(height))) return;
+
+        // Rows that can't be decoded stay zero.
+        lib::plane<std::uint32_t> raster(std::size_t{width} * height);
+        if (!TIFFReadRGBAImageOriented(tiff.get(), width, height, raster.data(), ORIENTATION_TOPLEFT, 0))
+            throw io::invalid_format(path, "Unsupported TIFF variant");
+        begin_picture(out, path, "BGRA", 8, static_cast<int>(width), static_cast<int>(height));
+        split_bgra32(reinterpret_cast<const std::uint8_t*>(raster.data()), out.planes[2].data(),
+                     out.planes[1].data(), out.planes[0].data(), out.planes[3].data(), raster.size());
+    }
+
+    void save(const image& in, const std::string& path, const export_options& options) const override
+    {
+        const std::vector<int> planes = planes_to_save_rgb(in, options.ignore_alpha);
+        if (planes.empty()) throw io::invalid_format(path, "Cannot export an empty image");
+        write_tiff<std::uint8_t>(path, in.width, in.height, static_cast<int>(planes.size()),
+                                 [&](int y, std::uint8_t* row) { interleave_row(in, planes, y, row); });
+    }
+
+    void save_fp(const image_fp& in, const std::string& path, const export_options& options) const override
+    {
+        const int samples = in.has_alpha() && !options.ignore_alpha ? 4 : 3;
+        write_tiff<float>(path, in.width, in.height, samples, [&](int y, float* row) {
+            const std::size_t at = static_cast<std::size_t>(y) * static_cast<std::size_t>(in.width);
+            for (std::size_t x = 0; x < static_cast<std::size_t>(in.width); x++) {
+                for (std::size_t k = 0; k < 3; k++)
+                    *row++ = in.planes[2 - k][at + x];
+                if (samples == 4) *row++ = in.planes[3][at + x];
+            }
+        });
+    }
+};
+
+const tiff_fmt tiff;
+const format_registration registration(tiff, {"tiff", "tif", "ftif", "tx", "tex"});
+
+} // namespace
+
+} // namespace img
