@@ -1,6 +1,7 @@
 // The player's image work beside OpenImageIO's, on the same pictures and with as many threads.
 #include "player/base/parallel.h"
 #include "player/image/blend_images.h"
+#include "player/image/resize.h"
 
 #include <OpenImageIO/imagebuf.h>
 #include <OpenImageIO/imagebufalgo.h>
@@ -55,8 +56,39 @@ void over_float_4k_oiio(benchmark::State& state)
         OIIO::ImageBufAlgo::over(out, a, b);
 }
 
+void resize_4k_to_hd(benchmark::State& state)
+{
+    img::image source = img::construct_image("BGRA", 8, width, height);
+    for (int c = 0; c < 4; ++c)
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x)
+                source.planes[c][static_cast<std::size_t>(y) * width + x] =
+                    static_cast<std::uint8_t>(value(x, y, c) * 255);
+    for (auto _ : state) {
+        state.PauseTiming();
+        img::image target = source;
+        state.ResumeTiming();
+        img::resize_image(target, width / 2, height / 2);
+    }
+}
+
+void resize_4k_to_hd_oiio(benchmark::State& state, OIIO::TypeDesc type)
+{
+    const OIIO::ImageBuf source = interleaved(type);
+    OIIO::ImageBuf out(OIIO::ImageSpec(width / 2, height / 2, 4, type));
+    for (auto _ : state)
+        OIIO::ImageBufAlgo::resize(out, source, "lanczos3");
+}
+
 BENCHMARK(over_float_4k)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(over_float_4k_oiio)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(resize_4k_to_hd)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(resize_4k_to_hd_oiio, bytes, OIIO::TypeDesc::UINT8)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+BENCHMARK_CAPTURE(resize_4k_to_hd_oiio, floats, OIIO::TypeDesc::FLOAT)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
 
 } // namespace
 
