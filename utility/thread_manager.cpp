@@ -20,11 +20,9 @@
 #include <utility>
 #include <vector>
 
-namespace TUtils
-{
+namespace TUtils {
 
-namespace
-{
+namespace {
 
 // One call of ThreadManager::run. It lives on the caller's stack until the last share has ended.
 class Run
@@ -42,6 +40,7 @@ class Run
 
     int threads() const { return threads_; }
     const char* name() const { return job_->getName(); }
+    bool one_share_may_do_all() const { return job_->oneShareMayDoAll(); }
     void work(int share);
     // To be called once for every share. The object may be gone when this returns.
     void count_down();
@@ -163,6 +162,8 @@ class Worker
     // use for work of a higher one.
     bool is_free_for(platform::thread_priority priority) const { return idle_ && priority_ <= priority; }
     void assign(const Assignment& assignment, platform::thread_priority priority);
+    // Takes back the run's share if the thread hasn't begun it; -1 if it has, or never had one.
+    int withdraw(const Run& run);
     // Lets the thread end after its present work.
     void dismiss() { dismissed_ = true; }
 
@@ -185,7 +186,7 @@ class Worker
     const std::vector<int>* placed_ = nullptr;
     std::atomic<const char*> name_{nullptr};
     std::atomic<bool> idle_{true};
-    std::atomic<bool> assigned_{false};
+    std::atomic<const void*> assigned_{nullptr}; // the run or procedure that waits to be begun
     std::atomic<bool> dismissed_{false};
     std::atomic<std::uint32_t> ended_{0};
 };
@@ -195,7 +196,16 @@ void Worker::assign(const Assignment& assignment, platform::thread_priority prio
     idle_ = false;
     priority_ = priority;
     assignment_ = assignment;
-    assigned_ = true;
+    assigned_ = assignment.run ? static_cast<const void*>(assignment.run) : assignment.procedure;
+}
+
+int Worker::withdraw(const Run& run)
+{
+    const void* expected = &run;
+    if (assigned_ != expected || !assigned_.compare_exchange_strong(expected, nullptr)) return -1;
+    const int share = assignment_.index;
+    idle_ = true;
+    return share;
 }
 
 int Worker::start(const std::shared_ptr<Worker>& worker, std::size_t stack_bytes)
@@ -227,7 +237,7 @@ bool Worker::next()
 {
     for (;;) {
         const std::uint32_t heard = pool_->bell.load(std::memory_order_acquire);
-        if (assigned_.exchange(false)) return true;
+        if (assigned_.load() && assigned_.exchange(nullptr)) return true;
         if (dismissed_) return false;
         platform::wait_on(pool_->bell, heard);
     }
@@ -284,6 +294,7 @@ class WinThreadManager final : public ThreadManager
 
   private:
     int hand_out(Run& run);
+    int take_back(const Run& run);
     bool assign_to_new_thread(const Assignment& assignment);
     void work_here(Run& run, int share);
     static void attend(Run& run, ProgressCallback& progress);
@@ -327,7 +338,15 @@ int WinThreadManager::run(int threadCount, MultiThreaded* job, ProgressCallback*
     for (int share = hand_out(run); share < threads; ++share) {
         work_here(run, share);
     }
-    if (progress) attend(run, *progress);
+    if (progress) {
+        attend(run, *progress);
+    } else if (job->oneShareMayDoAll()) {
+        // Work here, too, in place of a thread that is still waking up. When all is done, nobody has to wait
+        // for threads that a busy machine hasn't let begin.
+        for (int share = take_back(run); share >= 0; share = take_back(run)) {
+            work_here(run, share);
+        }
+    }
     run.wait_for_end();
     if (progress) {
         progress->onRunEnd();
@@ -348,10 +367,23 @@ int WinThreadManager::hand_out(Run& run)
         if (worker->is_free_for(priority_)) worker->assign({.run = &run, .index = share++}, priority_);
     }
     if (share > 0) pool_->ring();
-    while (share < run.threads() && assign_to_new_thread({.run = &run, .index = share})) {
+    // Loops of several callers share the threads that there are: more of them than processors only disturb
+    // each other.
+    const auto enough = static_cast<std::size_t>(run.one_share_may_do_all() ? run.threads() : INT_MAX);
+    while (share < run.threads() && workers_.size() < enough &&
+           assign_to_new_thread({.run = &run, .index = share})) {
         ++share;
     }
     return share;
+}
+
+int WinThreadManager::take_back(const Run& run)
+{
+    const std::lock_guard guard(lock_);
+    for (auto worker = workers_.rbegin(); worker != workers_.rend(); ++worker) { // the last to be woken
+        if (const int share = (*worker)->withdraw(run); share >= 0) return share;
+    }
+    return -1;
 }
 
 bool WinThreadManager::assign_to_new_thread(const Assignment& assignment)
@@ -367,7 +399,7 @@ bool WinThreadManager::assign_to_new_thread(const Assignment& assignment)
     return false;
 }
 
-// For a share whose thread can't be started.
+// Does a share on the calling thread.
 void WinThreadManager::work_here(Run& run, int share)
 {
     const FastFloatScope floats;

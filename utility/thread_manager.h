@@ -2,8 +2,7 @@
 
 #include <atomic>
 
-namespace TUtils
-{
+namespace TUtils {
 
 class ProgressCallback;
 
@@ -17,6 +16,9 @@ class MultiThreaded
     virtual int runWorker(std::atomic<int>* stopFlag, std::atomic<int>* processedCount, int threadIndex,
                           int threadCount) = 0;
     virtual const char* getName() { return nullptr; }
+    // True for jobs like a loop that hands out its indices, where any share does whatever is left: the
+    // calling thread then helps, and shares that nobody has begun when all is done are dropped.
+    virtual bool oneShareMayDoAll() const { return false; }
 
     int progressBase = 0;         // work done before this run, for the progress report
     std::atomic<int> stopCode{0}; // not 0 asks every worker to stop; it is the run's result

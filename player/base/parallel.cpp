@@ -9,8 +9,7 @@ bool can_run_parallel()
     return global_thread_manager && global_thread_manager->getCurrentThreadIndex() < 0;
 }
 
-namespace TUtils
-{
+namespace TUtils {
 
 int MultiThreadedFor::run(ThreadManager* manager, int total, int threadCount, ProgressCallback* progress,
                           int reportProgress)
@@ -18,7 +17,7 @@ int MultiThreadedFor::run(ThreadManager* manager, int total, int threadCount, Pr
     count = total;
     nextIndex.store(0);
     if (manager) return manager->run(threadCount, this, progress, reportProgress);
-    const FastFloatScope floats;
+    useFastFloats();
     std::atomic<int> stop{0};
     std::atomic<int> processed{0};
     return runWorker(&stop, &processed, 0, 1);

@@ -11,18 +11,19 @@
 // thread, with the same results.
 extern TUtils::ThreadManager* global_thread_manager;
 
-namespace TUtils
-{
+namespace TUtils {
 
 // A loop over 0 .. count - 1 that hands out ranges of indices to whichever thread asks next.
 class MultiThreadedFor : public MultiThreaded
 {
   public:
-    // Returns the stop code, 0 when every index was done.
+    // Returns the stop code, 0 when every index was done. Without a manager the loop runs here, and the thread
+    // keeps the floating-point mode of useFastFloats().
     int run(ThreadManager* manager, int count, int threadCount, ProgressCallback* progress,
             int reportProgress);
     int runWorker(std::atomic<int>* stopFlag, std::atomic<int>* processedCount, int threadIndex,
                   int threadCount) override;
+    bool oneShareMayDoAll() const override { return true; }
 
     // Works on the indices begin .. end - 1 and touches no data of others.
     virtual void body(int begin, int end, std::atomic<int>* stopFlag, int threadIndex, int threadCount) = 0;
@@ -50,7 +51,7 @@ void parallel_ranges(int count, std::int64_t work, Body&& body, int grain = 0)
 {
     if (count <= 0) return;
     if (count == 1 || work < parallel_threshold || !can_run_parallel()) {
-        const TUtils::FastFloatScope floats; // as the pool's threads have it, for the same results
+        const TUtils::FastFloatScope floats; // as on the pool's threads: the same results here and there
         body(0, count);
         return;
     }
