@@ -74,13 +74,13 @@ img::image make_image(const std::vector<png_byte>& pixels, const view_box& box)
 
 void write(const std::string& path, const std::map<std::string, img::image>& images)
 {
-    io::file file(path, "wb");
+    io::file_replacement file(path);
     io::packer packer(file);
     io::binary_archive_writer archive(packer);
     archive.write_header();
     write_image_map(archive, images);
     packer.flush();
-    file.close();
+    file.commit();
 }
 
 } // namespace

@@ -11,8 +11,7 @@
 
 using testing::ElementsAre;
 
-namespace
-{
+namespace {
 
 TEST(paths, split)
 {
@@ -148,6 +147,28 @@ TEST_F(files, a_file_being_read_is_not_emptied_by_a_writer)
     EXPECT_EQ(reader.read(bytes, 4), 4);
 }
 
+TEST_F(files, are_replaced_when_everything_is_written)
+{
+    const std::string path = folder + "four.txt";
+    const auto text = [&] {
+        std::string text;
+        std::getline(std::ifstream(path), text);
+        return text;
+    };
+    {
+        io::file_replacement half(path);
+        half.write("new", 3);
+    }
+    EXPECT_EQ(text(), "1234");
+    io::file_replacement whole(path);
+    whole.write("new", 3);
+    whole.commit();
+    EXPECT_EQ(text(), "new");
+    std::vector<std::string> names;
+    list_directory(folder, "*", &names, nullptr);
+    EXPECT_EQ(names.size(), 2u);
+}
+
 TEST(files_on_a_full_disk, are_reported_at_the_latest_when_closed)
 {
     io::file file("/dev/full", "wb");
@@ -155,6 +176,8 @@ TEST(files_on_a_full_disk, are_reported_at_the_latest_when_closed)
     EXPECT_THROW(file.close(), io::write_error);
     io::llfile raw("/dev/full", true);
     EXPECT_THROW(raw.write("x", 1), io::write_error);
+    io::file_replacement replacement("/dev/full");
+    EXPECT_THROW((replacement.write("x", 1), replacement.commit()), io::write_error);
 }
 
 TEST(environment, set_read_and_remove)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/file.h"
+#include "platform/replace_file.h"
 #include "player/base/exceptions.h"
 
 #include <cstdint>
@@ -77,6 +78,23 @@ class llfile : public binary_reader, public binary_writer
     std::string name_;
 };
 
+// Replaces the file of its name, whole and only by commit(); until then and without it the old one stays.
+class file_replacement : public binary_writer
+{
+  public:
+    explicit file_replacement(const std::string& path);
+
+    void write(const void* buffer, std::int64_t count) override;
+    void flush() override {}
+    // Throws io::write_error when anything that was written didn't reach the disk.
+    void commit();
+    const char* name() const override { return name_.c_str(); }
+
+  private:
+    platform::file_replacement file_;
+    std::string name_;
+};
+
 // Puts a buffer in front of another reader, which must outlive it.
 class buffered_reader : public binary_reader
 {
@@ -101,8 +119,8 @@ class buffered_reader : public binary_reader
     binary_reader& source_;
 };
 
-// Gathers small writes for another writer, which must outlive it. Its end can't report a failure: call flush()
-// first where the bytes matter.
+// Gathers small writes for another writer, which must outlive it. Its end can't report a failure: call
+// flush() first where the bytes matter.
 class buffered_writer : public binary_writer
 {
   public:

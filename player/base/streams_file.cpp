@@ -3,8 +3,7 @@
 
 #include <cerrno>
 
-namespace io
-{
+namespace io {
 
 file::file(const std::string& path, const char* mode) : file_(platform::open_c_file(path, mode)), name_(path)
 {
@@ -47,8 +46,7 @@ void file::close()
     if (closing && std::fclose(closing) != 0) throw write_error(name_, errno);
 }
 
-namespace
-{
+namespace {
 
 // Another program of ours that writes the file keeps readers out, and readers keep writers out: therefore a
 // writer may empty the file only once it has the lock.
@@ -98,6 +96,22 @@ std::int64_t llfile::seek(std::int64_t distance, platform::file::from where)
 std::int64_t llfile::tell()
 {
     return seek(0, platform::file::from::current);
+}
+
+file_replacement::file_replacement(const std::string& path) : name_(path)
+{
+    if (const int error = file_.open(path)) throw open_error(path, error);
+}
+
+void file_replacement::write(const void* buffer, std::int64_t count)
+{
+    const int error = count > 0 ? file_.write(buffer, count) : 0;
+    if (error) throw write_error(name_, error);
+}
+
+void file_replacement::commit()
+{
+    if (const int error = file_.commit()) throw write_error(name_, error);
 }
 
 } // namespace io
