@@ -3,13 +3,11 @@
 #include <limits>
 #include <stdexcept>
 
-namespace io
-{
+namespace io {
 
 static_assert(std::endian::native == std::endian::little, "values are stored as they lie in memory");
 
-namespace
-{
+namespace {
 
 constexpr std::uint32_t archive_tag = 0x1A42534C;  // "LSB" and 0x1A
 constexpr std::uint32_t sequence_tag = 0x1A5D6E5B; // "[n]" and 0x1A

@@ -13,8 +13,7 @@
 
 // The player's compact record format: little-endian values without padding. Files start with a header;
 // messages to helper programs don't. Each type of record stores its version once, before its first record.
-namespace io
-{
+namespace io {
 
 // Every write goes straight to the target.
 class binary_archive_writer

@@ -8,8 +8,7 @@
 
 using testing::ElementsAre;
 
-namespace
-{
+namespace {
 
 using bytes = std::vector<unsigned char>;
 

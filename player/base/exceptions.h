@@ -39,7 +39,10 @@ class invalid_version : public invalid_format
 {
   public:
     explicit invalid_version(std::string name) : invalid_format(std::move(name), "Invalid version") {}
-    invalid_version(std::string name, std::string message) : invalid_format(std::move(name), std::move(message)) {}
+    invalid_version(std::string name, std::string message)
+        : invalid_format(std::move(name), std::move(message))
+    {
+    }
     const char* what() const noexcept override { return "io::invalid_version"; }
 };
 
@@ -110,14 +113,18 @@ class eof_error : public read_error
 class compression_error : public exception
 {
   public:
-    compression_error(std::string name, const char* message) : exception(std::move(name), message ? message : "") {}
+    compression_error(std::string name, const char* message)
+        : exception(std::move(name), message ? message : "")
+    {
+    }
     const char* what() const noexcept override { return "io::compression_error"; }
 };
 
 class decompression_error : public exception
 {
   public:
-    decompression_error(std::string name, const char* message) : exception(std::move(name), message ? message : "")
+    decompression_error(std::string name, const char* message)
+        : exception(std::move(name), message ? message : "")
     {
     }
     const char* what() const noexcept override { return "io::decompression_error"; }

@@ -3,8 +3,7 @@
 #include <bit>
 #include <cstring>
 
-namespace
-{
+namespace {
 
 constexpr std::array<std::uint32_t, 64> sine_table = {
     0xd76aa478, 0xe8c7b756, 0x242070db, 0xc1bdceee, 0xf57c0faf, 0x4787c62a, 0xa8304613, 0xfd469501,

@@ -2,8 +2,7 @@
 
 #include <gtest/gtest.h>
 
-namespace
-{
+namespace {
 
 // Digests from md5sum; the lengths lie around the ends of blocks.
 TEST(md5, digests)

@@ -4,8 +4,7 @@
 
 #include <algorithm>
 
-namespace
-{
+namespace {
 
 std::int32_t percent_used(const platform::memory_state& memory)
 {

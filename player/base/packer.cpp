@@ -5,11 +5,9 @@
 #include <cerrno>
 #include <zlib.h>
 
-namespace io
-{
+namespace io {
 
-namespace
-{
+namespace {
 
 constexpr std::size_t buffer_size = 8192;
 // zlib counts in 32 bits.

@@ -4,8 +4,7 @@
 
 #include <memory>
 
-namespace io
-{
+namespace io {
 
 // Compresses what is written into one zlib stream for another writer, which must outlive it. Copies share the
 // stream; the last one to go finishes it and can't report a failure: call flush() where the bytes matter.

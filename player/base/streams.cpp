@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-namespace io
-{
+namespace io {
 
 void read_exactly(binary_reader& reader, void* buffer, std::int64_t count)
 {

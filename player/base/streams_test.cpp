@@ -5,8 +5,7 @@
 
 using testing::ElementsAre;
 
-namespace
-{
+namespace {
 
 // Counts what reaches it.
 struct recorder : io::memory_writer {

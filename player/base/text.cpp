@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 
-namespace
-{
+namespace {
 
 void append_code_point(std::u16string& wide, char32_t code)
 {
@@ -100,8 +99,7 @@ std::string to_lower(std::string_view text, const std::locale& locale)
     return lower;
 }
 
-namespace
-{
+namespace {
 
 struct entity {
     char character;

@@ -4,8 +4,7 @@
 
 using namespace std::string_literals;
 
-namespace
-{
+namespace {
 
 TEST(text, utf8_to_wide)
 {

@@ -5,8 +5,7 @@
 
 #include <charconv>
 
-namespace io
-{
+namespace io {
 
 void xml_stream_writer::write_header()
 {
@@ -37,8 +36,7 @@ void xml_stream_writer::end_element(std::string_view element)
     indent_stream() << "</" << element << ">\n";
 }
 
-namespace
-{
+namespace {
 
 // A number here never takes the separators that a stream's locale may ask for.
 std::string with_attribute(std::string_view opening, std::int32_t value)

@@ -9,8 +9,7 @@
 // Records as nested XML elements, one on a line: <m> a map, <q> a sequence, <r> a record, <f> a field. The
 // order alone decides what a value means; names are for people who look into the file. Problems of the C++
 // stream itself are the caller's to detect.
-namespace io
-{
+namespace io {
 
 class xml_stream_writer
 {

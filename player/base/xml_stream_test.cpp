@@ -5,8 +5,7 @@
 #include <gtest/gtest.h>
 #include <sstream>
 
-namespace
-{
+namespace {
 
 TEST(xml_stream, writes_this_text_and_reads_it_back)
 {
