@@ -1,14 +1,13 @@
 #include "player/formats/format.h"
 
 #include "player/base/exceptions.h"
+#include "player/image/conversions.h"
 
 #include <map>
 
-namespace img
-{
+namespace img {
 
-namespace
-{
+namespace {
 
 using format_registry = std::map<std::string, const format*, std::less<>>;
 
@@ -38,20 +37,37 @@ void format::save(const image&, const std::string& path, const export_options&) 
     throw io::logic_error(path, "Unsupported functionality");
 }
 
-// These three follow with the colour transfers.
-void format::load_with_transfer(image&, const std::string& path, const layer&, const transfer&, image*) const
+void format::load_with_transfer(image& out, const std::string& path, const layer& which,
+                                const transfer& colors, image* scratch) const
 {
-    throw io::logic_error(path, "Unsupported functionality");
+    if (!scratch) {
+        load(out, path, which);
+        apply_transfer_in_place(out, colors);
+        return;
+    }
+    load(*scratch, path, which);
+    if (scratch->bits[0] == 8) {
+        apply_transfer_in_place(*scratch, colors);
+        out.swap(*scratch);
+    } else {
+        transfer_image(out, *scratch, colors);
+    }
 }
 
-void format::load_fp(image_fp&, const std::string& path, const layer&, const transfer&, bool, image*) const
+void format::load_fp(image_fp& out, const std::string& path, const layer& which, const transfer& colors,
+                     bool srgb_saturation, image* scratch) const
 {
-    throw io::logic_error(path, "Unsupported functionality");
+    image own;
+    image& loaded = scratch ? *scratch : own;
+    load(loaded, path, which);
+    image_to_image_fp_via_transfer(out, loaded, colors, srgb_saturation);
 }
 
-void format::save_fp(const image_fp&, const std::string& path, const export_options&) const
+void format::save_fp(const image_fp& in, const std::string& path, const export_options& options) const
 {
-    throw io::logic_error(path, "Unsupported functionality");
+    image converted;
+    image_fp_to_image(in, converted, true);
+    save(converted, path, options);
 }
 
 format_registration::format_registration(const format& entry, std::initializer_list<const char*> extensions)
@@ -97,7 +113,12 @@ void load_image(image& out, const std::string& path, std::string_view type, cons
 void save_image(const image& in, const std::string& path, std::string_view type,
                 const export_options& options)
 {
-    require_format(path, type).save(in, path, options);
+    const format& to = require_format(path, type);
+    if (!in.names[0] || in.bits[0] == 8) return to.save(in, path, options);
+    // Writers take 8 bits or floats.
+    image_fp converted;
+    image_to_image_fp_via_transfer(converted, in, transfer(), false);
+    to.save_fp(converted, path, options);
 }
 
 void save_image_fp(const image_fp& in, const std::string& path, std::string_view type,

@@ -8,8 +8,7 @@
 #include <string_view>
 #include <vector>
 
-namespace img
-{
+namespace img {
 
 class transfer;
 
@@ -45,7 +44,7 @@ class format
     virtual void load_with_transfer(image& out, const std::string& path, const layer& which,
                                     const transfer& colors, image* scratch = nullptr) const;
     virtual void load_fp(image_fp& out, const std::string& path, const layer& which, const transfer& colors,
-                         bool flag, image* scratch = nullptr) const;
+                         bool srgb_saturation, image* scratch = nullptr) const;
 
     // A file at the path stays as it was unless the new one is complete. Formats that can't write refuse.
     virtual void save(const image& in, const std::string& path, const export_options& options) const;
