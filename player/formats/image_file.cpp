@@ -4,11 +4,9 @@
 
 #include <algorithm>
 
-namespace img
-{
+namespace img {
 
-namespace
-{
+namespace {
 
 constexpr std::int64_t buffer_size = 32768;
 

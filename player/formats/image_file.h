@@ -14,8 +14,7 @@
 #include <vector>
 
 // What all readers and writers of image files share.
-namespace img
-{
+namespace img {
 
 // Numbers as files store them, from and to memory that needn't be aligned.
 template <class T>

@@ -2,8 +2,7 @@
 
 #include <stdexcept>
 
-namespace img
-{
+namespace img {
 
 void jpeg_error_exit(j_common_ptr object)
 {

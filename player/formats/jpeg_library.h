@@ -8,8 +8,7 @@
 #include <jpeglib.h>
 
 // libjpeg with streams in memory. Its errors are std::runtime_errors with the library's text.
-namespace img
-{
+namespace img {
 
 // For a library object's error manager in place of its own exit, which would end the program.
 [[noreturn]] void jpeg_error_exit(j_common_ptr object);

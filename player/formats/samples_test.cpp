@@ -18,25 +18,31 @@ struct reading {
     std::vector<double> values;
 };
 
-reading read_by_oiiotool(const samples::workshop& shop, const std::string& file)
+// One call for many files: the program takes long to start.
+std::vector<reading> read_by_oiiotool(const samples::workshop& shop, const std::vector<std::string>& files)
 {
-    reading result;
-    if (!shop.run("oiiotool --no-autopremult --dumpdata " + file + " > pixels.txt")) return result;
+    std::string command = "oiiotool --no-autopremult --dumpdata";
+    for (const std::string& file : files)
+        command += " " + file;
+    std::vector<reading> readings;
+    if (!shop.run(command + " > pixels.txt")) return readings;
     std::istringstream lines(shop.folder().read("pixels.txt"));
     for (std::string line; std::getline(lines, line);) {
-        int x = 0, y = 0;
-        if (std::sscanf(line.c_str(), " Pixel (%d, %d)", &x, &y) != 2) continue;
-        line.erase(0, line.find("):") + 2);
-        if (const auto fractions = line.find('('); fractions != line.npos) line.erase(0, fractions + 1);
-        std::istringstream numbers(line);
-        const std::size_t before = result.values.size();
+        reading header;
+        if (std::sscanf(line.c_str(), "%*s : %d x %d, %d channel", &header.width, &header.height,
+                        &header.channels) == 3)
+            readings.push_back(header);
+        const auto pixel = line.find("):");
+        if (pixel == line.npos || readings.empty()) continue;
+        // "Pixel (0, 0): 40 80 (0.157 0.314)"; floats have no second form.
+        const auto fractions = line.find('(', pixel);
+        std::istringstream numbers(line.substr(fractions == line.npos ? pixel + 2 : fractions + 1));
         for (double value; numbers >> value;)
-            result.values.push_back(value);
-        result.channels = static_cast<int>(result.values.size() - before);
-        result.width = std::max(result.width, x + 1);
-        result.height = std::max(result.height, y + 1);
+            readings.back().values.push_back(value);
     }
-    return result;
+    EXPECT_EQ(readings.size(), files.size());
+    readings.resize(files.size());
+    return readings;
 }
 
 double value_at(const img::image& picture, int plane, std::size_t pixel)
@@ -56,11 +62,19 @@ double value_at(const img::image& picture, int plane, std::size_t pixel)
     }
 }
 
-// The largest difference in steps of 1/255; grey files may have been read as colour and the other way round.
+// Where alpha stands among a file's channels, or -1.
+int alpha_channel(const reading& file)
+{
+    return file.channels >= 4 ? 3 : file.channels == 2 ? 1 : -1;
+}
+
+// `within` is in steps of 1/255. Grey files may have been read as colour and the other way round.
 void expect_same_picture(const img::image& ours, const reading& theirs, double within)
 {
     ASSERT_EQ(ours.width, theirs.width);
     ASSERT_EQ(ours.height, theirs.height);
+    ASSERT_EQ(theirs.values.size(), ours.pixel_count() * static_cast<std::size_t>(theirs.channels));
+    const int alpha = alpha_channel(theirs);
     const bool grey = theirs.channels < 3;
     double largest = 0;
     for (std::size_t i = 0; i < ours.pixel_count(); i++) {
@@ -69,37 +83,44 @@ void expect_same_picture(const img::image& ours, const reading& theirs, double w
             const int plane = ours.has_color() ? 2 - k : 0;
             largest = std::max(largest, std::abs(value_at(ours, plane, i) - pixel[grey ? 0 : k]));
         }
-        if (theirs.channels % 2 == 0 && ours.has_alpha())
-            largest = std::max(largest, std::abs(value_at(ours, 3, i) - pixel[theirs.channels - 1]));
+        if (alpha >= 0 && ours.has_alpha())
+            largest = std::max(largest, std::abs(value_at(ours, 3, i) - pixel[alpha]));
     }
     EXPECT_LE(largest * 255, within + 0.001);
 }
 
-class sample_files : public testing::TestWithParam<sample>
+TEST(sample_files, have_the_pixels_that_others_read)
+{
+    const samples::workshop shop;
+    std::vector<std::string> readable;
+    for (const sample& s : samples::all) {
+        ASSERT_TRUE(shop.run(s.make));
+        readable.push_back(s.file);
+        if (!s.other_reader) continue;
+        readable.back() = "readable" + std::to_string(readable.size()) + ".png";
+        ASSERT_TRUE(shop.run(s.other_reader + (" && mv readable.png " + readable.back())));
+    }
+    const std::vector<reading> readings = read_by_oiiotool(shop, readable);
+    for (std::size_t i = 0; i < readings.size(); i++) {
+        const sample& s = samples::all[i];
+        SCOPED_TRACE(s.file);
+        img::image picture;
+        img::load_image(picture, shop / s.file);
+        EXPECT_EQ(picture.source_path, shop / s.file);
+        EXPECT_EQ(picture.attributes[0], picture.width / 2);
+        if (s.compare) expect_same_picture(picture, readings[i], s.within);
+    }
+}
+
+class damaged_files : public testing::TestWithParam<sample>
 {
 };
 
-INSTANTIATE_TEST_SUITE_P(all, sample_files, testing::ValuesIn(samples::all), [](const auto& info) {
+INSTANTIATE_TEST_SUITE_P(all, damaged_files, testing::ValuesIn(samples::all), [](const auto& info) {
     std::string name = info.param.file;
     std::replace(name.begin(), name.end(), '.', '_');
     return name;
 });
-
-TEST_P(sample_files, have_the_pixels_that_others_read)
-{
-    const samples::workshop shop;
-    const sample& s = GetParam();
-    ASSERT_TRUE(shop.run(s.make));
-    img::image picture;
-    img::load_image(picture, shop / s.file);
-    EXPECT_EQ(picture.source_path, shop / s.file);
-    EXPECT_EQ(picture.attributes[0], picture.width / 2);
-    if (!s.compare) return;
-    if (s.other_reader) {
-        ASSERT_TRUE(shop.run(s.other_reader));
-    }
-    expect_same_picture(picture, read_by_oiiotool(shop, s.other_reader ? "readable.png" : s.file), s.within);
-}
 
 // The most memory this process has held, in MB, since it was last asked for.
 int most_memory()
@@ -113,7 +134,7 @@ int most_memory()
 }
 
 // Half-written and damaged files cost their user a message at most.
-TEST_P(sample_files, do_no_harm_when_damaged)
+TEST_P(damaged_files, do_no_harm)
 {
     const samples::workshop shop;
     const sample& s = GetParam();
@@ -146,6 +167,42 @@ TEST_P(sample_files, do_no_harm_when_damaged)
         bytes[at] = value;
         try_to_load(bytes, "byte " + std::to_string(at) + " is " +
                                std::to_string(static_cast<unsigned char>(value)));
+    }
+}
+
+// Whatever planes a picture has, other programs find them in the file.
+TEST(written_files, open_elsewhere)
+{
+    const samples::workshop shop;
+    const struct {
+        const char* file;
+        bool keeps_alpha; // that oiiotool sees: in PSD files it looks for layers first
+        int compression = 0;
+        double within = 0;
+    } kinds[] = {{"a.bmp", false}, {"a.jpg", false, 0, 6}, {"a.png", true},    {"a.psd", false},
+                 {"a.sgi", true},  {"raw.tga", true},      {"a.tga", true, 2}, {"a.tif", true}};
+    for (const char* source : {"grey.png", "greya.png", "rgb.png", "rgba.png"}) {
+        img::image picture;
+        img::load_image(picture, shop / source);
+        // Depth behind the colours is no alpha.
+        picture.names[4] = 'Z';
+        picture.bits[4] = 8;
+        picture.planes[4] = picture.planes[0];
+        std::vector<std::string> files;
+        for (const auto& kind : kinds) {
+            files.push_back(kind.file);
+            img::save_image(picture, shop / kind.file, {}, {.compression = kind.compression, .quality = 100});
+        }
+        files.push_back("opaque.png");
+        img::save_image(picture, shop / files.back(), {}, {.ignore_alpha = true});
+
+        const std::vector<reading> found = read_by_oiiotool(shop, files);
+        for (std::size_t i = 0; i < std::size(kinds); i++) {
+            SCOPED_TRACE(std::string(source) + " to " + files[i]);
+            EXPECT_EQ(alpha_channel(found[i]) >= 0, kinds[i].keeps_alpha && picture.has_alpha());
+            expect_same_picture(picture, found[i], kinds[i].within);
+        }
+        EXPECT_EQ(found.back().channels, picture.has_color() ? 3 : 1);
     }
 }
 
