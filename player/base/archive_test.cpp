@@ -132,6 +132,24 @@ TEST(unpacker, reads_and_skips_to_the_end)
     EXPECT_THROW(io::unpacker(again).read(nullptr, 100'001), io::seek_error);
 }
 
+TEST(packer, packs_long_streams_in_pieces_that_fit_together)
+{
+    // Two batches and a rest; what repeats does so across the cuts.
+    std::vector<std::uint32_t> numbers(2'500'000);
+    for (std::uint32_t i = 0; i < numbers.size(); ++i)
+        numbers[i] = i % 7'001 * 2'654'435'761u;
+    const std::string_view text(reinterpret_cast<const char*>(numbers.data()), numbers.size() * 4);
+    const bytes packed = pack(text);
+    EXPECT_LT(packed.size(), text.size() / 3);
+
+    std::string got(text.size(), ' ');
+    io::memory_reader source(packed);
+    io::unpacker reader(source);
+    EXPECT_EQ(reader.read(got.data(), static_cast<std::int64_t>(got.size())), got.size());
+    EXPECT_TRUE(got == text);
+    reader.check_end();
+}
+
 TEST(unpacker, tells_of_damage)
 {
     const bytes whole = pack("a few bytes");

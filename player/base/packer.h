@@ -6,8 +6,9 @@
 
 namespace io {
 
-// Compresses what is written into one zlib stream for another writer, which must outlive it. Copies share the
-// stream; the last one to go finishes it and can't report a failure: call flush() where the bytes matter.
+// Compresses what is written into one zlib stream for another writer, which must outlive it. Long streams are
+// packed by all threads. Copies share the stream; the last one to go finishes it and can't report a failure:
+// call flush() where the bytes matter.
 class packer : public binary_writer
 {
   public:
