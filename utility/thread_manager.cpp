@@ -278,6 +278,13 @@ int read_number(const char* variable, int otherwise)
                 : otherwise;
 }
 
+// A loop gains nothing from more threads than this, and a mistyped number mustn't cost the whole machine.
+int useful_threads()
+{
+    static const int count = std::max(64, platform::processor_count());
+    return count;
+}
+
 class WinThreadManager final : public ThreadManager
 {
   public:
@@ -327,7 +334,8 @@ WinThreadManager::~WinThreadManager()
 
 int WinThreadManager::run(int threadCount, MultiThreaded* job, ProgressCallback* progress, int reportProgress)
 {
-    const int threads = threadCount > 0 ? threadCount : getNumThreads();
+    int threads = threadCount > 0 ? threadCount : getNumThreads();
+    if (job->oneShareMayDoAll()) threads = std::min(threads, useful_threads());
     job->stopCode = 0;
     job->progressBase = 0;
     if (progress) {
