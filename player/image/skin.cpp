@@ -1,6 +1,7 @@
 #include "player/image/skin.h"
 
 #include "player/base/packer.h"
+#include "player/image/compositing.h"
 #include "player/image/image_record.h"
 #include "player/image/resize.h"
 
@@ -47,4 +48,18 @@ const img::image* find_skin_image(std::string_view name)
 {
     const auto found = images().find(std::string(name));
     return found == images().end() ? nullptr : &found->second;
+}
+
+void draw_skin_gradient(img::image& target, const math::rect<int>& area, std::string_view name)
+{
+    const img::image* picture = find_skin_image(name);
+    if (!picture || picture->width == 0 || !picture->has_color()) return;
+    for (int row = 0; row < picture->height; ++row) {
+        const auto value = [&](int plane) {
+            return picture->planes[plane][static_cast<std::size_t>(row) * picture->width];
+        };
+        const std::uint8_t alpha = picture->has_alpha() ? value(3) : 255;
+        img::fill_rect(target, {area.left, area.top + row, area.right, area.top + row + 1},
+                       {alpha, value(2), value(1), value(0)});
+    }
 }

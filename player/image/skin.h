@@ -1,5 +1,6 @@
 #pragma once
 
+#include "player/base/geometry.h"
 #include "player/base/streams.h"
 #include "player/image/image.h"
 
@@ -14,3 +15,7 @@ void load_skin_images(io::binary_reader& file, double interface_scale);
 
 // Null when there is no such picture; names end in ".tga".
 const img::image* find_skin_image(std::string_view name);
+
+// Fills the area's rows from its top with the colours of a picture's first column: as many rows as the
+// picture has, whatever the area's height.
+void draw_skin_gradient(img::image& target, const math::rect<int>& area, std::string_view name);

@@ -7,13 +7,8 @@
 
 namespace {
 
-std::vector<unsigned char> skin_file()
+std::vector<unsigned char> packed(const std::map<std::string, img::image>& images)
 {
-    std::map<std::string, img::image> images;
-    images["button.tga"] = img::construct_image("BGRA", 8, 64, 32);
-    img::fill_image(images["button.tga"], 3, 3, 3, 255);
-    images["button.tga"].attributes = {10, 5};
-    images["line.tga"] = img::construct_image("BGR", 8, 1, 30);
     io::memory_writer file;
     io::packer packer(file);
     io::binary_archive_writer archive(packer);
@@ -21,6 +16,16 @@ std::vector<unsigned char> skin_file()
     write_image_map(archive, images);
     packer.flush();
     return file.bytes();
+}
+
+std::vector<unsigned char> skin_file()
+{
+    std::map<std::string, img::image> images;
+    images["button.tga"] = img::construct_image("BGRA", 8, 64, 32);
+    img::fill_image(images["button.tga"], 3, 3, 3, 255);
+    images["button.tga"].attributes = {10, 5};
+    images["line.tga"] = img::construct_image("BGR", 8, 1, 30);
+    return packed(images);
 }
 
 TEST(skin, pictures_fit_the_scale_of_the_interface)
@@ -49,6 +54,23 @@ TEST(skin, pictures_fit_the_scale_of_the_interface)
         EXPECT_EQ(find_skin_image("line.tga")->height, c.line_height);
     }
     EXPECT_FALSE(find_skin_image("button"));
+}
+
+TEST(skin, gradients_take_the_first_column)
+{
+    std::map<std::string, img::image> images;
+    img::image& ramp = images["ramp.tga"] = img::construct_image("BGR", 8, 2, 3);
+    for (int row = 0; row < 3; ++row)
+        ramp.planes[0][row * 2] = static_cast<std::uint8_t>(row + 1);
+    const auto file = packed(images);
+    io::memory_reader reader(file);
+    load_skin_images(reader, 2);
+
+    img::image target = img::construct_image("BGR", 8, 4, 5);
+    draw_skin_gradient(target, {1, 1, 3, 2}, "ramp.tga");
+    draw_skin_gradient(target, {0, 0, 4, 5}, "missing.tga");
+    const std::uint8_t expected[] = {0, 0, 0, 0, 0, 1, 1, 0, 0, 2, 2, 0, 0, 3, 3, 0, 0, 0, 0, 0};
+    EXPECT_TRUE(std::equal(target.planes[0].begin(), target.planes[0].end(), expected));
 }
 
 TEST(skin, damage_is_noticed)
