@@ -2,8 +2,7 @@
 
 #include "player/image/color_encoding.h"
 
-namespace img
-{
+namespace img {
 
 color_fp color_fp_from_color(lib::color color)
 {

@@ -6,8 +6,7 @@
 #include <stdexcept>
 #include <utility>
 
-namespace img
-{
+namespace img {
 
 void image_fp::clear()
 {

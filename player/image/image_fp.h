@@ -2,8 +2,7 @@
 
 #include "player/image/image.h"
 
-namespace img
-{
+namespace img {
 
 // The working picture of compositing: planes blue, green, red and maybe alpha, in linear light, never
 // clamped.

@@ -5,10 +5,8 @@
 
 #include <algorithm>
 
-namespace img
-{
-namespace
-{
+namespace img {
+namespace {
 
 std::vector<std::size_t> plane_sizes(const image& image)
 {

@@ -6,8 +6,7 @@
 #include <bit>
 #include <cstring>
 
-namespace img
-{
+namespace img {
 
 void copy_bytes(const std::uint8_t* from, std::uint8_t* to, std::size_t count)
 {

@@ -12,8 +12,7 @@
 // may be the same run as a source. Whole images are cut into rows, never into other pieces: the last few
 // bytes of a run are rounded differently (see below), and the place where a run ends must not depend on the
 // threads.
-namespace img
-{
+namespace img {
 
 // Moves and fills
 

@@ -3,11 +3,9 @@
 
 #include <algorithm>
 
-namespace img
-{
+namespace img {
 
-namespace
-{
+namespace {
 
 using std::size_t;
 using std::uint16_t;

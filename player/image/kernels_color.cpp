@@ -4,11 +4,9 @@
 #include <algorithm>
 #include <cmath>
 
-namespace img
-{
+namespace img {
 
-namespace
-{
+namespace {
 
 inline float luma(float blue, float green, float red)
 {

@@ -4,11 +4,9 @@
 #include <algorithm>
 #include <cmath>
 
-namespace img
-{
+namespace img {
 
-namespace
-{
+namespace {
 
 using std::size_t;
 

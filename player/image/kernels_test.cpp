@@ -8,10 +8,8 @@
 #include <random>
 #include <vector>
 
-namespace img
-{
-namespace
-{
+namespace img {
+namespace {
 
 using bytes = std::vector<std::uint8_t>;
 

@@ -8,11 +8,9 @@
 // Image formats enter themselves before main, and tests keep images as static objects: the tables come first.
 #define FIRST_OF_ALL __attribute__((init_priority(101)))
 
-namespace img
-{
+namespace img {
 
-namespace
-{
+namespace {
 
 template <class Table, class Rule>
 Table build(Rule rule)

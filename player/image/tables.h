@@ -9,8 +9,7 @@
 // is made, so that static objects of other files may use them, and never change afterwards.
 //
 // A half is the 16-bit pattern of a half-precision float; a code is a 10-bit film code.
-namespace img
-{
+namespace img {
 
 template <class T>
 using half_table = std::array<T, 65536>;

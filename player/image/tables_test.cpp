@@ -7,10 +7,8 @@
 #include <cmath>
 #include <limits>
 
-namespace img
-{
-namespace
-{
+namespace img {
+namespace {
 
 // Made before main, like the formats that enter themselves: the tables are there already.
 const float one_at_start = half_to_float_table[0x3c00];

@@ -2,11 +2,9 @@
 
 #include <cstdio>
 
-namespace img
-{
+namespace img {
 
-namespace
-{
+namespace {
 
 constexpr std::uint32_t drop_flag = 0x40;
 

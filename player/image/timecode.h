@@ -5,8 +5,7 @@
 #include <string_view>
 
 // Rates are frames per second times 100: 2997 for 29.97.
-namespace img
-{
+namespace img {
 
 // An SMPTE timecode as frame files carry it: a packed decimal word with flags, and an index below the frame
 // for rates above 30.

@@ -2,10 +2,8 @@
 
 #include <gtest/gtest.h>
 
-namespace img
-{
-namespace
-{
+namespace img {
+namespace {
 
 TEST(timecode, frame_numbers_as_text)
 {

@@ -10,8 +10,7 @@
 #define WIDE_LOOPS __attribute__((target_clones("avx2", "default")))
 #endif
 
-namespace img
-{
+namespace img {
 
 // body(i) for 0 to count - 1, several at a time: what it writes at i may only depend on what stands at i. A
 // destination may thus be the very same run as a source, but not one that is shifted against it.
