@@ -1,0 +1,137 @@
+#include "player/formats/dpx_format.h"
+#include "player/formats/dpx_header.h"
+
+#include "player/base/parallel.h"
+#include "player/image/packed_rows.h"
+
+#include <algorithm>
+
+namespace img {
+
+namespace {
+
+constexpr std::int64_t whole_words(std::int64_t bits)
+{
+    return (bits + 31) / 32 * 4;
+}
+
+// Rows fill whole words or not, as the program that wrote them pleased. The file's size tells.
+std::int64_t row_size(const dpx_layout& layout, std::int64_t file_size)
+{
+    const std::int64_t values = std::int64_t{layout.width} * (layout.alpha ? 4 : 3);
+    if (layout.packed_words()) return std::int64_t{layout.width} * 4;
+    if (layout.bits == 10) return (values + 2) / 3 * 4;
+    if (layout.bits == 12 && !layout.filled) return whole_words(values * 12);
+
+    const std::int64_t plain = values * (layout.bits == 8 ? 1 : 2);
+    const std::int64_t padded = whole_words(plain * 8);
+    const std::int64_t usual = layout.bits == 8 ? padded : plain;
+    const std::int64_t other = layout.bits == 8 ? plain : padded;
+    const std::int64_t left = file_size - layout.offset;
+    const auto total = [&](std::int64_t row) { return (row + layout.line_padding) * layout.height; };
+    return left == total(other) || (left < total(usual) && left >= total(other)) ? other : usual;
+}
+
+template <class T>
+T load(const std::uint8_t* from, bool big_endian)
+{
+    return big_endian ? load_big<T>(from) : load_little<T>(from);
+}
+
+// The three ways in which rows hold values of more than 8 bits. Each returns value k of a row as 10 bits.
+
+struct tens_in_words {
+    const std::uint8_t* row;
+    bool big_endian;
+    std::uint32_t operator()(std::size_t k) const
+    {
+        return load<std::uint32_t>(row + k / 3 * 4, big_endian) >> (22 - 10 * (k % 3)) & 0x3ff;
+    }
+};
+
+struct shorts {
+    const std::uint8_t* row;
+    bool big_endian;
+    std::uint32_t operator()(std::size_t k) const
+    {
+        return load<std::uint16_t>(row + 2 * k, big_endian) >> 6;
+    }
+};
+
+// A stream of 12-bit values that begins with the lowest bit of the first word.
+struct twelves {
+    const std::uint8_t* row;
+    bool big_endian;
+    std::uint32_t operator()(std::size_t k) const
+    {
+        const std::size_t bit = 12 * k;
+        const std::size_t shift = bit % 32;
+        std::uint64_t bits = load<std::uint32_t>(row + bit / 32 * 4, big_endian);
+        if (shift > 20) bits |= std::uint64_t{load<std::uint32_t>(row + bit / 32 * 4 + 4, big_endian)} << 32;
+        return static_cast<std::uint32_t>(bits >> shift >> 2 & 0x3ff);
+    }
+};
+
+template <class Values>
+void pack_row(const std::uint8_t* row, const dpx_layout& layout, std::uint8_t* out)
+{
+    const Values value{row, layout.big_endian};
+    const std::size_t step = layout.alpha ? 4 : 3;
+    for (std::size_t x = 0; x < static_cast<std::size_t>(layout.width); x++) {
+        const std::uint32_t word =
+            value(x * step) << 22 | value(x * step + 1) << 12 | value(x * step + 2) << 2;
+        std::memcpy(out + 4 * x, &word, 4);
+    }
+}
+
+void unpack_row(const std::uint8_t* row, const dpx_layout& layout, image& out, std::size_t y)
+{
+    const auto width = static_cast<std::size_t>(layout.width);
+    if (layout.bits != 8) {
+        const auto pack = layout.bits == 10                     ? pack_row<tens_in_words>
+                          : layout.bits == 12 && !layout.filled ? pack_row<twelves>
+                                                                : pack_row<shorts>;
+        return pack(row, layout, out.planes[0].data() + y * width * 4);
+    }
+    const auto to = [&](std::size_t plane) { return out.planes[plane].data() + y * width; };
+    if (layout.alpha)
+        split_bgra32(row, to(2), to(1), to(0), to(3), width);
+    else
+        split_bgr24(row, to(2), to(1), to(0), width);
+}
+
+const dpx_fmt dpx;
+const format_registration registration(dpx, {"dpx", "cin"});
+
+} // namespace
+
+void dpx_fmt::load(image& out, const std::string& path, const layer&) const
+{
+    input_file file(path);
+    const dpx_layout layout = read_dpx_layout(file, out);
+    const std::int64_t row_bytes = row_size(layout, file.size());
+    const std::int64_t distance = row_bytes + layout.line_padding;
+
+    // Where the file ends early the picture is black.
+    const auto read = [&](std::int64_t row, std::uint8_t* to, std::int64_t bytes) {
+        const std::int64_t done = file.read_at(layout.offset + row * distance, to, bytes);
+        std::fill(to + done, to + bytes, std::uint8_t{0});
+    };
+    const auto read_rows = [&](int begin, int end) {
+        if (layout.packed_words() && !layout.bottom_up && layout.line_padding == 0)
+            return read(begin, out.planes[0].data() + begin * row_bytes, (end - begin) * row_bytes);
+        std::vector<std::uint8_t> row(layout.packed_words() ? 0 : static_cast<std::size_t>(row_bytes));
+        for (int i = begin; i < end; i++) {
+            const int y = layout.bottom_up ? layout.height - 1 - i : i;
+            if (layout.packed_words()) {
+                read(i, out.planes[0].data() + y * row_bytes, row_bytes);
+            } else {
+                read(i, row.data(), row_bytes);
+                unpack_row(row.data(), layout, out, static_cast<std::size_t>(y));
+            }
+        }
+    };
+    parallel_ranges(layout.height, std::int64_t{layout.width} * layout.height, read_rows);
+}
+
+} // namespace img
