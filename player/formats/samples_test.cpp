@@ -45,8 +45,14 @@ std::vector<reading> read_by_oiiotool(const samples::workshop& shop, const std::
     return readings;
 }
 
+// Blue, green, red or alpha, whether they are planes or parts of packed words.
 double value_at(const img::image& picture, int plane, std::size_t pixel)
 {
+    if (picture.bits[0] == 32) {
+        std::uint32_t word;
+        std::memcpy(&word, picture.planes[0].data() + 4 * pixel, 4);
+        return (word >> (2 + 10 * plane) & 0x3ff) / 1023.0;
+    }
     const std::uint8_t* bytes = picture.planes[static_cast<std::size_t>(plane)].data();
     switch (picture.bits[static_cast<std::size_t>(plane)]) {
     case 16: {
@@ -54,11 +60,8 @@ double value_at(const img::image& picture, int plane, std::size_t pixel)
         std::memcpy(&half, bytes + 2 * pixel, 2);
         return img::half_to_float(half);
     }
-    case 8:
-        return bytes[pixel] / 255.0;
     default:
-        ADD_FAILURE() << "packed pixels";
-        return 0;
+        return bytes[pixel] / 255.0;
     }
 }
 
@@ -76,11 +79,12 @@ void expect_same_picture(const img::image& ours, const reading& theirs, double w
     ASSERT_EQ(theirs.values.size(), ours.pixel_count() * static_cast<std::size_t>(theirs.channels));
     const int alpha = alpha_channel(theirs);
     const bool grey = theirs.channels < 3;
+    const bool color = ours.has_color() || ours.bits[0] == 32;
     double largest = 0;
     for (std::size_t i = 0; i < ours.pixel_count(); i++) {
         const double* pixel = theirs.values.data() + i * static_cast<std::size_t>(theirs.channels);
         for (int k = 0; k < 3; k++) {
-            const int plane = ours.has_color() ? 2 - k : 0;
+            const int plane = color ? 2 - k : 0;
             largest = std::max(largest, std::abs(value_at(ours, plane, i) - pixel[grey ? 0 : k]));
         }
         if (alpha >= 0 && ours.has_alpha())

@@ -32,6 +32,13 @@ inline std::ostream& operator<<(std::ostream& out, const sample& s)
 inline const std::vector<sample> all = {
     {"palette.bmp", "convert rgb.png -colors 100 -type palette -compress none BMP3:palette.bmp"},
     {"rgb.bmp", "convert rgb.png BMP3:rgb.bmp"},
+    {"alpha.dpx", "oiiotool rgba.png -d uint8 -o alpha.dpx"},
+    {"ten.dpx", "oiiotool rgb.png -d uint10 -o ten.dpx", nullptr, 0.25},
+    {"twelve.dpx", "oiiotool rgb.png -d uint12 --attrib dpx:Packing Packed -o twelve.dpx", nullptr, 0.25},
+    {"zip.exr", "oiiotool rgba.png -d half --compression zip -o zip.exr"},
+    {"floats.exr", "oiiotool rgb.png -d float --compression zips -o floats.exr", nullptr, 0.13},
+    {"piz.exr", "oiiotool rgb.png -d half --compression piz -o piz.exr"},
+    {"tiled.exr", "oiiotool rgba.png -d half --compression dwaa --tile 16 16 -o tiled.exr"},
     {"grey.jpg", "cjpeg -quality 90 -outfile grey.jpg grey.ppm", nullptr, 1},
     {"rgb.jpg", "cjpeg -quality 90 -outfile rgb.jpg rgb.ppm", nullptr, 1},
     {"progressive.jpg", "cjpeg -progressive -arithmetic -outfile progressive.jpg rgb.ppm", nullptr, 1},
