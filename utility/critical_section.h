@@ -2,8 +2,7 @@
 
 #include <mutex>
 
-namespace TUtils
-{
+namespace TUtils {
 
 // A lock that its owner may enter again.
 class CriticalSection

@@ -5,8 +5,7 @@
 #include <cstdarg>
 #include <cstdio>
 
-namespace TUtils
-{
+namespace TUtils {
 
 void debugPrint(const char* format, ...)
 {

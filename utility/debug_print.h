@@ -1,7 +1,6 @@
 #pragma once
 
-namespace TUtils
-{
+namespace TUtils {
 
 // A line for whoever debugs the program; it is cut after 4095 bytes.
 [[gnu::format(printf, 1, 2)]] void debugPrint(const char* format, ...);

@@ -2,8 +2,7 @@
 
 #include "platform/environment.h"
 
-namespace TUtils
-{
+namespace TUtils {
 
 const std::string& EnvironmentValue::get()
 {

@@ -2,8 +2,7 @@
 
 #include <string>
 
-namespace TUtils
-{
+namespace TUtils {
 
 // A setting that an environment variable may override. The variable is read once, at the first get(); one
 // thread has to do that before others share the object.

@@ -4,8 +4,7 @@
 #include <xmmintrin.h>
 #endif
 
-namespace TUtils
-{
+namespace TUtils {
 
 // Numbers too small for full precision count as 0, which spares pixel loops their slow path, and no operation
 // traps. Holds for the calling thread until somebody changes it.

@@ -1,7 +1,6 @@
 #include "utility/progress_callback.h"
 
-namespace TUtils
-{
+namespace TUtils {
 
 void ProgressCallback::printMessage(int level, const char* format, ...)
 {

@@ -2,8 +2,7 @@
 
 #include <cstdarg>
 
-namespace TUtils
-{
+namespace TUtils {
 
 // How a long operation tells of its progress and learns that it should stop.
 class ProgressCallback

@@ -274,8 +274,8 @@ std::atomic<void (*)()> message_pump{nullptr};
 int read_number(const char* variable, int otherwise)
 {
     const auto text = platform::get_environment(variable);
-    return text ? static_cast<int>(std::clamp<long>(std::strtol(text->c_str(), nullptr, 10), 0, INT_MAX))
-                : otherwise;
+    if (!text || text->empty()) return otherwise;
+    return static_cast<int>(std::clamp<long>(std::strtol(text->c_str(), nullptr, 10), INT_MIN, INT_MAX));
 }
 
 // A loop gains nothing from more threads than this, and a mistyped number mustn't cost the whole machine.

@@ -24,7 +24,8 @@ class MultiThreaded
     std::atomic<int> stopCode{0}; // not 0 asks every worker to stop; it is the run's result
 };
 
-// Something long that runs on a thread of its own.
+// Something long that runs on a thread of its own. An exception that leaves it ends the program: nobody waits
+// who could catch it.
 class ThreadProcedure
 {
   public:

@@ -15,8 +15,7 @@
 #include <string>
 #include <thread>
 
-namespace
-{
+namespace {
 
 using Manager = std::unique_ptr<TUtils::ThreadManager>;
 

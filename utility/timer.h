@@ -2,8 +2,7 @@
 
 #include "platform/system.h"
 
-namespace TUtils
-{
+namespace TUtils {
 
 // A stopwatch that starts when it is made.
 class Timer
