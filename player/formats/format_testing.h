@@ -13,7 +13,7 @@
 
 inline void run_tool(const std::string& command)
 {
-    ASSERT_EQ(std::system((command + " >/dev/null").c_str()), 0) << command;
+    ASSERT_EQ(std::system(("(" + command + ") >/dev/null").c_str()), 0) << command;
 }
 
 // A netpbm file's pixels as separate planes.
@@ -38,11 +38,11 @@ inline img::image read_netpbm(const scratch_folder& scratch, const std::string& 
 inline img::image read_with_oiiotool(const scratch_folder& scratch, const std::string& path,
                                      bool alpha = false)
 {
-    const std::string read = "oiiotool -a --iconfig oiio:UnassociatedAlpha 1 '" + path + "' -d uint8 --ch ";
-    run_tool(read + "R,G,B -o " + scratch / "read.ppm");
+    const std::string read = " '" + path + "' -d uint8 --ch ";
+    run_tool("oiiotool -a --iconfig oiio:UnassociatedAlpha 1" + read + "R,G,B -o " + scratch / "read.ppm" +
+             (alpha ? read + "A -o " + scratch / "read.pgm" : ""));
     img::image picture = read_netpbm(scratch, "read.ppm");
     if (!alpha) return picture;
-    run_tool(read + "A -o " + scratch / "read.pgm");
     img::image mask = read_netpbm(scratch, "read.pgm");
     picture.names[3] = 'A';
     picture.bits[3] = 8;

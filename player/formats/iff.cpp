@@ -159,13 +159,12 @@ void read_color_tile(image& out, const tiled_header& header, const tile& where, 
         return;
     }
 
-    // Compressed tiles hold a plane for each value. With 16 bits the planes of the upper bytes come first and
-    // those of the lower bytes follow, but for alpha, whose upper bytes are among the latter.
+    // Compressed tiles hold one plane after another. With 16 bits the planes of the upper bytes come first,
+    // and those of the lower bytes aren't needed.
     std::vector<std::uint8_t> values(where.pixels());
-    const std::size_t coded_planes = header.wide && first == 0 ? 5 : channels;
-    for (std::size_t c = 0; c < coded_planes; c++) {
+    for (std::size_t c = 0; c < channels; c++) {
         unpack_iff_rle(data, values.data(), values.size());
-        std::uint8_t* plane = out.planes[order[(first + c) % 4]].data();
+        std::uint8_t* plane = out.planes[order[first + c]].data();
         place_tile(out, where, [&](std::size_t i, std::size_t to) { plane[to] = values[i]; });
     }
 }
