@@ -11,10 +11,22 @@ void jpeg_error_exit(j_common_ptr object)
     throw std::runtime_error(text);
 }
 
+namespace
+{
+
+jpeg_error_mgr* start_errors(jpeg_error_mgr& errors)
+{
+    jpeg_std_error(&errors);
+    errors.error_exit = jpeg_error_exit;
+    errors.output_message = [](j_common_ptr) {}; // warnings, which the library would print
+    return &errors;
+}
+
+} // namespace
+
 jpeg_decompressor::jpeg_decompressor(std::span<const unsigned char> stream)
 {
-    state_.err = jpeg_std_error(&errors_);
-    errors_.error_exit = jpeg_error_exit;
+    state_.err = start_errors(errors_);
     jpeg_create_decompress(&state_);
     try {
         jpeg_mem_src(&state_, stream.data(), stream.size());
@@ -32,8 +44,7 @@ void jpeg_compressor::destination::restart()
 
 jpeg_compressor::jpeg_compressor(std::vector<unsigned char>& stream)
 {
-    state_.err = jpeg_std_error(&errors_);
-    errors_.error_exit = jpeg_error_exit;
+    state_.err = start_errors(errors_);
     jpeg_create_compress(&state_);
 
     destination_.stream = &stream;
