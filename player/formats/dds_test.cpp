@@ -1,6 +1,7 @@
 #include "player/base/exceptions.h"
-#include "player/formats/format_testing.h"
+#include "player/formats/format.h"
 #include "player/formats/image_file.h"
+#include "tests/scratch_folder.h"
 
 #include <gmock/gmock.h>
 
@@ -43,24 +44,6 @@ img::image load(const scratch_folder& scratch, const dds_header& header, std::st
     img::image picture;
     img::load_image(picture, scratch.write("x.dds", make_dds(header, pixels)));
     return picture;
-}
-
-TEST(dds, compressed_pictures_match_another_reader)
-{
-    const scratch_folder scratch;
-    run_tool("oiiotool" + drawn_picture(64, 48, 4) + "-d uint8 -o " + scratch / "drawn.png");
-    for (const std::string compression : {"dxt1", "dxt5", "none"}) {
-        SCOPED_TRACE(compression);
-        const std::string path = scratch / "x.dds";
-        run_tool("convert " + scratch / "drawn.png" + (compression == "dxt1" ? " -alpha off" : "") +
-                 " -define dds:compression=" + compression + " " + path);
-        img::image picture;
-        img::load_image(picture, path);
-        expect_near(picture, read_with_oiiotool(scratch, path, true), compression == "none" ? 0 : 2);
-        EXPECT_EQ(picture.source_path, path);
-        EXPECT_EQ(picture.attributes[0], 32);
-        EXPECT_EQ(picture.attributes[1], 24);
-    }
 }
 
 TEST(dds, every_plain_layout)

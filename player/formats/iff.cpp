@@ -118,6 +118,8 @@ struct tiled_header {
     bool wide = false; // 16 bits a value
     float near_clip = 1;
     float far_clip = 1024;
+
+    std::size_t color_bytes() const { return (flags & alpha ? 4 : 3) * (wide ? 2 : 1); }
 };
 
 struct tile {
@@ -148,7 +150,7 @@ void read_color_tile(image& out, const tiled_header& header, const tile& where, 
     const std::size_t first = header.flags & tiled_header::alpha ? 0 : 1;
     const std::size_t channels = 4 - first;
     const std::size_t value_bytes = header.wide ? 2 : 1;
-    const std::size_t pixel_bytes = channels * value_bytes;
+    const std::size_t pixel_bytes = header.color_bytes();
 
     if (data.left() >= where.pixels() * pixel_bytes) {
         for (std::size_t c = 0; c < channels; c++) {
@@ -224,10 +226,12 @@ void read_tile(image& out, input_file& file, const tiled_header& header, const i
         throw io::invalid_format(file.path(), "Invalid tile data");
     if (is_depth && !(header.flags & tiled_header::depth)) return;
 
-    if (file.left() < chunk.size - 8) throw io::eof_error(file.path());
-    std::vector<std::uint8_t> data(chunk.size - 8);
-    file.read_exactly(data.data(), static_cast<std::int64_t>(data.size()));
     const tile where{left, bottom, right - left + 1, top - bottom + 1};
+    const std::size_t pixel_bytes = is_depth ? 4 : header.color_bytes();
+    std::vector<std::uint8_t> data(std::min<std::size_t>(chunk.size - 8, where.pixels() * pixel_bytes));
+    // Some writers count the last chunk's padding and leave it out.
+    const auto size = static_cast<std::int64_t>(data.size());
+    if (file.read(data.data(), size) < size - 3) throw io::eof_error(file.path());
     const coded_bytes coded{data.data(), data.data() + data.size()};
     if (is_depth)
         read_depth_tile(out, header, where, coded);

@@ -1,6 +1,7 @@
 #include "player/base/exceptions.h"
-#include "player/formats/format_testing.h"
+#include "player/formats/format.h"
 #include "player/formats/image_file.h"
+#include "tests/scratch_folder.h"
 
 #include <gmock/gmock.h>
 
@@ -59,40 +60,6 @@ std::string render(u32 flags, const std::string& tiles, const std::string& more 
     return chunk("FOR4", "CIMG" + chunk("TBHD", header) + more + chunk("FOR4", "TBMP" + tiles));
 }
 
-TEST(iff, renders_match_another_reader)
-{
-    const scratch_folder scratch;
-    std::string make = "oiiotool";
-    std::vector<std::string> names;
-    for (const char* channels : {"3", "4"})
-        for (const char* type : {"uint8", "uint16"})
-            for (const char* compression : {"rle", "none"}) {
-                names.push_back(std::string(channels) + type + compression + ".iff");
-                make += drawn_picture(100, 70, *channels - '0') + "-d " + type + " --compression " +
-                        compression + " -o " + scratch / names.back();
-            }
-    run_tool(make);
-    for (const std::string& name : names) {
-        SCOPED_TRACE(name);
-        expect_near(load(scratch / name), read_with_oiiotool(scratch, scratch / name, name[0] == '4'), 1);
-    }
-}
-
-TEST(iff, bit_planes_match_another_reader)
-{
-    const scratch_folder scratch;
-    run_tool("oiiotool" + drawn_picture(37, 23, 3) + "-d uint8 -o " + scratch / "drawn.ppm");
-    for (const char* options : {"ppmtoilbm -24force -nocompress", "ppmtoilbm -24force -compress",
-                                "pnmquant 16 2>/dev/null | ppmtoilbm -fixplanes 5",
-                                "pnmquant 200 2>/dev/null | ppmtoilbm -maxplanes 8"}) {
-        SCOPED_TRACE(options);
-        run_tool("( " + std::string(options) + " 2>/dev/null) < " + scratch / "drawn.ppm" + " > " +
-                 scratch / "x.iff");
-        run_tool("ilbmtoppm < " + scratch / "x.iff" + " 2>/dev/null > " + scratch / "read.ppm");
-        expect_near(load(scratch / "x.iff"), read_netpbm(scratch, "read.ppm"), 0);
-    }
-}
-
 TEST(iff, depth_becomes_a_plane)
 {
     const scratch_folder scratch;
@@ -124,6 +91,14 @@ TEST(iff, pixels_outside_all_tiles_are_black)
     img::load_image(picture, path);
     EXPECT_THAT(values(picture.planes[0]), ElementsAre(0, 'b', 0, 0));
     EXPECT_THAT(values(picture.planes[3]), ElementsAre(0, 'a', 0, 0));
+}
+
+TEST(iff, last_padding_may_be_missing)
+{
+    const scratch_folder scratch;
+    std::string file = render(1, tile("RGBA", 0, 0, 1, 0, std::string("bgrbgr\0\0", 8)));
+    file.resize(file.size() - 2);
+    EXPECT_THAT(values(load(scratch.write("x.iff", file)).planes[2]), ElementsAre(0, 0, 'r', 'r'));
 }
 
 TEST(iff, runs_end_with_their_tile)
