@@ -3,8 +3,8 @@
 #include "player/formats/format.h"
 #include "player/image/tables.h"
 
-#include <chrono>
 #include <cmath>
+#include <ctime>
 #include <fstream>
 #include <sstream>
 
@@ -148,13 +148,12 @@ TEST_P(damaged_files, do_no_harm)
     img::image picture;
     const auto try_to_load = [&](const std::string& bytes, const std::string& damage) {
         const std::string path = shop.folder().write(damaged, bytes);
-        const auto start = std::chrono::steady_clock::now();
+        const std::clock_t start = std::clock(); // other tests may keep the processors busy
         try {
             img::load_image(picture, path);
         } catch (const std::exception&) {
         }
-        const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
-        EXPECT_LT(seconds.count(), 2) << damage;
+        EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 2) << damage;
         EXPECT_LT(most_memory(), 2048) << damage;
     };
 
