@@ -1,9 +1,10 @@
-// Reads the same 4096 x 2160 files as OpenImageIO. Eight threads at a time on both sides, each reading whole
-// frames, as a player does that loads ahead.
+// Reads the same 4096 x 2160 files as OpenImageIO, which has eight threads too: one frame after the other, as
+// somebody does who steps through a sequence, and several frames side by side, as the player's four preload
+// threads do while it plays.
 //
 //     formats_vs_bench [FORMAT...]      jpg, png, ...; all of them without one
 #include "player/base/parallel.h"
-#include "player/formats/format.h"
+#include "player/formats/exr_format.h"
 #include "tests/scratch_folder.h"
 
 #include <OpenImageIO/imageio.h>
@@ -29,9 +30,12 @@ struct kind {
     OIIO::TypeDesc type;
     const char* attribute = nullptr; // of the file written, with its value
     const char* value = nullptr;
+    int bits = 0; // where the type has more
 };
 
 const kind kinds[] = {
+    {"exr", OIIO::TypeDesc::HALF, "Compression", "zip"},
+    {"dpx", OIIO::TypeDesc::UINT16, nullptr, nullptr, 10},
     {"jpg", OIIO::TypeDesc::UINT8, "Compression", "jpeg:90"},
     {"png", OIIO::TypeDesc::UINT8},
     {"tif", OIIO::TypeDesc::UINT8, "Compression", "lzw"},
@@ -56,19 +60,19 @@ std::vector<float> picture()
     return pixels;
 }
 
-// Frames a second that all threads read together.
-double measure(const std::function<void(int thread)>& read_frame)
+// Frames a second that so many readers get together.
+double measure(int count, const std::function<void(int reader)>& read_frame)
 {
     using clock = std::chrono::steady_clock;
     std::atomic<int> frames{0};
     const auto start = clock::now();
     std::vector<std::thread> readers;
-    for (int i = 0; i < threads; i++)
+    for (int i = 0; i < count; i++)
         readers.emplace_back([&, i] {
             do {
                 read_frame(i);
                 frames++;
-            } while (clock::now() - start < std::chrono::milliseconds(1500));
+            } while (clock::now() - start < std::chrono::milliseconds(1000));
         });
     for (std::thread& reader : readers)
         reader.join();
@@ -79,6 +83,7 @@ void compare(const kind& k, const std::vector<float>& pixels, const scratch_fold
 {
     const std::string file = scratch / ("frame." + std::string(k.extension));
     OIIO::ImageSpec spec(width, height, 3, k.type);
+    if (k.bits) spec.attribute("oiio:BitsPerSample", k.bits);
     if (k.attribute) spec.attribute(k.attribute, k.value);
     const auto out = OIIO::ImageOutput::create(file);
     if (!out || !out->open(file, spec) || !out->write_image(OIIO::TypeDesc::FLOAT, pixels.data()) ||
@@ -97,14 +102,17 @@ void compare(const kind& k, const std::vector<float>& pixels, const scratch_fold
         buffer.resize(found.image_bytes(true));
         in->read_image(0, 0, 0, found.nchannels, found.format, buffer.data());
     };
-    // In turns, and the best of each: other programs run meanwhile.
-    double best[2] = {};
-    for (int round = 0; round < 3; round++) {
-        best[0] = std::max(best[0], measure(ours));
-        best[1] = std::max(best[1], measure(theirs));
+    for (const int readers : {1, 4, threads}) {
+        // In turns, and the best of each: other programs run meanwhile.
+        double best[2] = {};
+        for (int round = 0; round < 3; round++) {
+            best[0] = std::max(best[0], measure(readers, ours));
+            best[1] = std::max(best[1], measure(readers, theirs));
+        }
+        std::printf("%-5s %7d %8.1f %12.1f %8.2f\n", k.extension, readers, best[0], best[1],
+                    best[0] / best[1]);
+        std::fflush(stdout);
     }
-    std::printf("%-5s %8.1f %12.1f %8.2f\n", k.extension, best[0], best[1], best[0] / best[1]);
-    std::fflush(stdout);
 }
 
 } // namespace
@@ -113,12 +121,13 @@ int main(int argc, char** argv)
 {
     const std::unique_ptr<TUtils::ThreadManager> manager(TUtils::createThreadManager());
     global_thread_manager = manager.get();
+    img::exr_set_thread_count(threads);
     OIIO::attribute("threads", threads);
 
     const scratch_folder scratch;
     const std::vector<float> pixels = picture();
-    std::printf("frames a second, %d x %d, %d threads\n%-5s %8s %12s %8s\n", width, height, threads, "",
-                "player", "OpenImageIO", "ratio");
+    std::printf("frames a second, %d x %d, %d threads\n%-5s %7s %8s %12s %8s\n", width, height, threads, "",
+                "readers", "player", "OpenImageIO", "ratio");
     for (const kind& k : kinds)
         if (argc == 1 || std::find(argv + 1, argv + argc, std::string(k.extension)) != argv + argc)
             compare(k, pixels, scratch);
