@@ -227,6 +227,7 @@ struct track_info {
     struct size {
         std::int32_t width = 0;
         std::int32_t height = 0;
+        friend bool operator==(const size&, const size&) = default;
     };
     struct factors { // image pixels to view pixels: nx / dx and ny / dy
         std::int64_t nx = 1000;

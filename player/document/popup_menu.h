@@ -1,0 +1,18 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+// A popup menu as data. The shell shows it and runs the action of the entry that is chosen.
+struct menu_entry {
+    std::u16string text; // none: a separator
+    std::function<void()> action;
+    std::optional<bool> checked = std::nullopt; // none: the entry can't carry a mark
+    int group = 0; // entries of one group exclude each other, with round marks; 0: none
+    bool enabled = true;
+    int key = 0;              // shown beside the text: a key code of Qt with its modifiers
+    std::string command = {}; // instead of all the above: what the command's own entry shows and does
+};
+using popup_menu = std::vector<menu_entry>;

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "player/document/popup_menu.h"
+#include "player/image/color.h"
+
+namespace jiv {
+
+enum class modifier_key { shift, ctrl, alt, meta };
+
+// What the document and everything above it ask of the window around them. The shell sets these at start; as
+// they stand here, they answer for a program without a window.
+struct shell_services {
+    // Constants of the own-drawn interface are pixels at 96 DPI and grow by this factor.
+    double (*ui_scale)() = [] { return 1.0; };
+    bool (*full_screen)() = [] { return false; };
+    bool (*key_held)(modifier_key key) = [](modifier_key) { return false; };
+    void (*show_menu)(const popup_menu& menu) = [](const popup_menu&) {};
+    // False when no colour was chosen, or when there is none to paste.
+    bool (*choose_color)(lib::color& color) = [](lib::color&) { return false; };
+    bool (*clipboard_color)(lib::color& color) = [](lib::color&) { return false; };
+    void (*caching_switched)(bool on) = [](bool) {};
+};
+inline shell_services shell;
+
+} // namespace jiv

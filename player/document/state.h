@@ -1,0 +1,539 @@
+#pragma once
+
+#include "player/base/geometry.h"
+#include "player/base/shared_value.h"
+#include "player/image/color.h"
+#include "player/image/image.h"
+#include "player/image/lookup_table.h"
+#include "player/image/text_style.h"
+#include "player/image/timecode.h"
+#include "player/media/track_info.h"
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+class undo_action;
+
+namespace jiv {
+
+using view_type = channel_view;
+
+struct img_comparison {
+    // Left and right, top and bottom, or four quarters.
+    enum class state_t : std::int32_t { ab_horizontal, ab_vertical, abcd };
+};
+
+// The composition, how it is shown, and the settings that outlive it. The interface thread alone uses it;
+// exports work on a copy, which costs little since layers share their pictures.
+//
+// Read members through the functions of the same name: some follow other members or the window's mode. Write
+// them through their setter; a member without one has no rule and is assigned.
+//
+// The operations are spread over files by concern: state_timeline, state_view, state_comparison ...
+class state
+{
+  public:
+    // The numbers stand in files.
+    enum class back_color_type : std::int32_t {
+        black,
+        dark_grey,
+        green,
+        blue,
+        magenta,
+        white,
+        transparent,
+        custom
+    };
+    enum class safe_area_type_t : std::int32_t { none, blue, orange };
+    enum class mask_type_t : std::int32_t { none, transparent, crop, crop_safe };
+    enum class repeat_type : std::int32_t { none, ping_pong, loop };
+    enum class counter_type_t : std::int32_t {
+        frame,
+        timecode,
+        frame_from_name,
+        embedded_frame,
+        embedded_timecode,
+        embedded_keycode,
+        embedded_timecode2
+    };
+    enum class stereo_view_type : std::int32_t { anaglyph, interlaced, checkerboard, anaglyph_gm };
+    enum class ext_device_type : std::int32_t {
+        decklink = 1,
+        firewire,
+        vtoaster,
+        bluefish,
+        secondary,
+        tertiary,
+        aja_dshow
+    };
+    enum class ext_alpha_type : std::int32_t { none, internal, external };
+    enum class comparison_color_t : std::int32_t { white, green, orange };
+    enum class channel_type : std::int32_t { blue, green, red, alpha, luma };
+
+    using size = track_info::size;
+    using point = math::point2<std::int32_t>;
+    using point_fp = math::point2<double>;
+    using box = track_info::box;
+
+    static constexpr int comparison_slot_count = 4;
+    static constexpr std::int32_t shortest_timeline = 10;
+
+    // Where the metadata viewer stands: the position as fractions of the window, the size in pixels.
+    struct metadata_viewer {
+        bool visible = false;
+        point_fp pos{0.1, 0.9};
+        std::int32_t width = 512;
+        std::int32_t height = 512;
+    };
+
+    state();
+
+    // --- Layers and the selection (state.cpp). Layer 0 is on top.
+
+    int layer_count() const { return static_cast<int>(tracks_.size()); }
+    track_info& layer_at(int index) { return tracks_[static_cast<std::size_t>(index)]; }
+    const track_info& layer_at(int index) const { return tracks_[static_cast<std::size_t>(index)]; }
+    int layer_index_by_id(int id) const; // the layer count when there is none
+    track_info* layer_by_id(int id);     // null when there is none
+    const track_info* layer_by_id(int id) const;
+
+    const std::set<std::int32_t>& selection() const { return selection_; }
+    bool has_selection() const { return !selection_.empty(); }
+    bool is_selected(int index) const { return selection_.contains(index); }
+    // "The selected layer" is the only one that is selected. With several there is none: the layer count, or
+    // null.
+    bool single_selection() const { return selection_.size() == 1; }
+    int selected_layer_index() const;
+    track_info* selected_layer();
+    const track_info* selected_layer() const;
+
+    void select_layer(int index); // alone; none when there is no such layer
+    void set_selection(const std::vector<std::int32_t>& indices);
+    void clear_selection();
+    void toggle_layer_selected(int index);
+    void extend_selection_to(int index);
+    // Whether the selection has changed since this was last asked.
+    bool take_selection_changed() { return std::exchange(selection_changed_, false); }
+
+    // What layers need to know of the composition, at the current position or at another time.
+    composition_context context() const { return context_at(current_position()); }
+    composition_context context_at(double time) const;
+
+    int track_max() const { return track_max_; }
+    void set_track_max(int rows, int previous = 0); // a `previous` above 0 comes back with the next opening
+    void toggle_layer_stack();
+
+    // --- The whole document (state_document.cpp)
+
+    void clear_composition();
+    void note_layer_features(); // for the usage report
+    // Looks in the folder for the layers' files; without `force` only for those that are missing.
+    void relink_all_layers(const std::string& folder, bool force);
+    void relink_selected_layers(const std::string& folder);
+    bool has_audible_audio() const;
+
+    void set_undo_action(std::shared_ptr<undo_action> action) { undo_slot_ = std::move(action); }
+    bool can_undo() const;
+    std::u16string undo_text() const;
+
+    const std::map<std::string, img::lookup_table>& lookup_tables() const { return lookup_table_map_; }
+    void set_lookup_table(const std::string& name, const img::lookup_table& table);
+    void merge_lookup_tables(const std::map<std::string, img::lookup_table>& tables);
+    void remove_lookup_table(const std::string& name) { lookup_table_map_.erase(name); }
+    // Leaves the tables that some layer uses.
+    void prune_lookup_table_map(std::map<std::string, img::lookup_table>& map) const;
+    void prune_own_lookup_tables() { prune_lookup_table_map(lookup_table_map_); }
+
+    // What new compositions and layers begin with.
+    void set_default_back_color(back_color_type type, lib::color color);
+    void set_default_cfps(int value) { default_cfps_ = value < 1 ? 1 : value; }
+    void set_default_frame_base(int value) { default_frame_base_ = value != 0; }
+    void set_default_aspect(int width, int height, double aspect); // 1 forgets the size
+    void prune_default_aspect();
+    void set_default_text_attr(const text_style& style) { default_text_attr_ = style; }
+
+    // --- Whether the composition differs from what was last saved or opened (state_hash.cpp)
+
+    std::uint64_t composition_hash() const;
+    bool composition_changed() const { return composition_hash() != saved_composition_hash_; }
+    void remember_composition_hash() { saved_composition_hash_ = composition_hash(); }
+
+    // --- Time and the work area (state_timeline.cpp). Ends name the first frame after.
+
+    double time() const { return tm_t_; }
+    double current_position() const; // always on a frame that exists
+    int timeline_length() const { return tm_n_; }
+    int work_area_begin() const { return tm_f_; }
+    int work_area_end() const { return tm_l_; }
+    int fpcs() const { return fpcs_; }
+    int frame_base() const { return frame_base_; }
+
+    void set_time(double time);                         // stops playback
+    int set_time_from_timecode(img::timecode timecode); // the frame; below 0 when the code is none
+    // `keep` says that the length follows the layers. Otherwise the first layer leaves it as it is.
+    void set_timeline_length(int frames, bool keep);
+    void set_work_area_begin(int frame);
+    void set_work_area_end(int frame);
+    void work_area_begin_to_previous_in_point();
+    void work_area_end_to_next_out_point();
+    void work_area_to_selection();
+    // How many leading frames can go, at most `frames`; and without them.
+    int limit_trim(int frames) const;
+    void shift_frames(int frames);
+    static int limit_timeline_length(int frames)
+    {
+        return frames < shortest_timeline ? shortest_timeline : frames;
+    }
+
+    void set_fpcs(int value) { fpcs_ = value < 1 ? 1 : value; }
+    void fps_step_up();
+    void fps_step_down();
+    void set_frame_base(int value) { frame_base_ = value != 0; }
+
+    counter_type_t counter_type() const { return counter_type_; }
+    counter_type_t counter2_type() const { return counter2_type_; }
+    std::string counter_text() { return counter_text_of(counter_type_); }
+    std::string counter2_text() { return counter_text_of(counter2_type_); }
+    img::timecode current_timecode() const;
+    std::string timecode_text(int frame, int rate = 0) const; // a rate of 0 is the composition's
+
+    // --- Playback (state_playback.cpp; state_clock.cpp has the clock itself)
+
+    bool playing() const { return playing_; }
+    bool forward() const { return forward_; }
+    bool playing_forward() const { return playing_ && forward_; }
+    bool playing_backward() const { return playing_ && !forward_; }
+    repeat_type repeat_mode() const { return repeat_; }
+    bool can_drop_frames() const { return can_drop_frames_; }
+    bool continue_playback_after_drag() const { return continue_playback_after_drag_; }
+    int volume() const;
+    void set_volume(int percent);
+
+    // Each stops when that was what it did.
+    void toggle_play_forward();
+    void toggle_play_backward();
+    void toggle_pause();
+    void reverse_playback_direction();
+    void go_to_work_area_begin();
+    void last_frame();
+    void next_frame();
+    void prev_frame();
+    void toggle_repeat();
+    bool toggle_can_drop_frames() { return can_drop_frames_ = !can_drop_frames_; }
+
+    // Moves the time on, at every heartbeat. `held` while a drag or an edit field has the user's attention.
+    void advance_playback(double elapsed_seconds, bool held);
+
+    // --- Loading ahead (state_preload.cpp)
+
+    bool automatic_preload() const { return automatic_preload_; }
+    bool parallel_preload() const { return parallel_preload_; }
+    bool caching_disabled() const { return disable_caching_; }
+    cache_resolution_type cache_resolution() const { return resolution_; }
+    int memory_preset() const { return memory_preset_; }
+
+    void request_preload(); // the frames around the current one
+    void preload_frame(int frame);
+    void preload_all_layers(); // their part of the work area
+    void refresh_preload();    // after an edit of the timeline
+    void set_disable_caching(bool off);
+    void toggle_disable_caching() { set_disable_caching(!disable_caching_); }
+    void set_cache_resolution(cache_resolution_type resolution);
+    void cycle_cache_resolution();
+    void show_cache_resolution_menu();
+    bool set_memory_preset(int preset); // false when there is none of this number
+
+    // --- Zoom, pan and the mask (state_view.cpp)
+
+    double zoom() const { return zoom_factor2_ / 100.0; }
+    double zoom_x() const { return zoom() * aspect(); } // pixels needn't be square
+    double aspect() const { return aspect_enabled_ ? aspect_ : 1.0; }
+    bool aspect_enabled() const { return aspect_enabled_; }
+    point_fp pan_position() const { return pan_position_; }
+    point pan() const { return {math::nearest(pan_position_.x), math::nearest(pan_position_.y)}; }
+
+    void set_zoom(double factor);
+    void set_zoom_x(double factor);
+    void zoom_in_step();
+    void zoom_out_step();
+    void reset_zoom() { zoom_factor2_ = 100; }
+    void set_pan(point position) { pan_position_ = {double(position.x), double(position.y)}; }
+    void reset_pan() { pan_position_ = {}; }
+    // Fits all visible layers into a view, or goes back to 100 percent when that is no news.
+    void fit_zoom(int view_width, int view_height);
+    void set_aspect(double value); // 1 switches the correction off and keeps the old value
+
+    point image_to_view(point image) const;
+    point screen_to_image_scale(point view) const; // of a distance
+
+    size mask_size() const { return mask_size_; }
+    size effective_mask_size() const;
+    size view_image_size() const;
+    bool mask_transforms_enabled() const { return mask_transforms_enabled_; }
+    // False, and nothing changes, when the mask would be too small or too large.
+    bool set_mask_size(int width, int height);
+    bool set_mask_width(int width); // these two take the effective size
+    bool set_mask_height(int height);
+    void mask_size_from_selected_layer();
+
+    bool safe_area_active() const { return safe_area_active_; } // switches the mask too
+    safe_area_type_t safe_area() const;
+    mask_type_t mask_type() const;
+    void toggle_mask();
+    void show_mask_menu();
+    bool grid() const { return grid_; }
+    bool toggle_grid() { return grid_ = !grid_; }
+
+    // --- Channels, background and stereo (state_colors.cpp)
+
+    view_type view() const { return view_; }
+    bool channel_shown(channel_type channel) const;
+    void solo_channel(channel_type channel);
+    void toggle_channel(channel_type channel);
+    void select_channel(channel_type channel); // what a click does
+    void show_channel_menu();
+
+    back_color_type background_type() const { return back_color_; }
+    lib::color back_color() const;
+    bool back_color_transparent() const { return back_color_ == back_color_type::transparent; }
+    void set_back_color_value(lib::color color);
+    bool toggle_back_color_transparent();
+    void show_back_color_menu();
+
+    stereo_view_type stereo_view() const { return stereo_view_; }
+    target_view_type target_view() const { return target_view_; }
+    bool switch_stereo_views() const { return switch_views_; }
+    bool toggle_switch_stereo_views() { return switch_views_ = !switch_views_; }
+
+    // --- A/B comparison (state_comparison.cpp). Slots hold layer ids; 0 is A.
+
+    bool comparison_enabled() const { return comparison_enabled_; }
+    bool toggle_comparison() { return comparison_enabled_ = !comparison_enabled_; }
+    bool comparison_shown() const;
+    int comparison_count() const;        // slots that hold a layer
+    int comparison_slots_in_use() const; // those of them that the layout shows
+    img_comparison::state_t comparison_state() const { return comparison_state_; }
+    void set_comparison_state(img_comparison::state_t layout, bool switch_on);
+    bool comparison_is_horizontal() const
+    {
+        return comparison_state_ == img_comparison::state_t::ab_horizontal;
+    }
+    bool comparison_is_vertical() const { return comparison_state_ == img_comparison::state_t::ab_vertical; }
+    bool comparison_is_quad() const { return comparison_state_ == img_comparison::state_t::abcd; }
+    point comparison_split() const { return comparison_split_; }
+    point comparison_split_in_view() const;
+    comparison_color_t comparison_bar_clr() const { return comparison_bar_clr_; }
+    lib::color comparison_bar_color() const;
+
+    // Slot -1 takes the layer out of its slot, or puts it into the first free one.
+    void assign_comparison_slot(int layer_id, int slot);
+    void clear_comparison_slots(bool all); // else those of the selected layers
+    // After layers were read or deleted: the slots follow the letters that the layers carry.
+    void rebuild_comparison_slots();
+    void update_comparison_image_size();
+    track_info* comparison_layer(int slot); // null for an empty slot
+    const track_info* comparison_layer(int slot) const;
+    int comparison_slot(int n) const;           // the n-th that holds a layer, or -1
+    char comparison_letter(int layer_id) const; // a blank for a layer in no slot
+    enum class bar_hit { vertical_wipe, horizontal_wipe, both, none };
+    bar_hit comparison_bar_hit(point view) const;
+
+    // --- Panels (state_panels.cpp). In full-screen mode they are hidden whatever the members say, setters do
+    // nothing and return false, and the metadata viewer has a second place.
+
+    bool pp_visible() const;
+    bool infobar_visible() const;
+    bool timeline_visible() const;
+    bool pv_tooltip_enabled() const;
+    bool set_pp_visible(bool on);
+    bool set_infobar_visible(bool on);
+    bool set_timeline_visible(bool on);
+    bool set_pv_tooltip_enabled(bool on);
+    bool toggle_pp_visible() { return set_pp_visible(!pp_visible_); }
+    bool toggle_infobar_visible() { return set_infobar_visible(!infobar_visible_); }
+    bool toggle_timeline() { return set_timeline_visible(!timeline_visible_); }
+    bool toggle_pv_pixel_info() { return set_pv_tooltip_enabled(!pv_tooltip_enabled_); }
+    point_fp pp_position() const { return pp_pos_; }
+    void set_pp_position(double x, double y);
+    int pp_tab() const { return pp_tab_; }
+
+    bool metadata_visible() const { return metadata().visible; }
+    point_fp metadata_pos() const { return metadata().pos; }
+    int metadata_width() const { return metadata().width; }
+    int metadata_height() const { return metadata().height; }
+    void set_metadata_visible(bool on);
+    void toggle_metadata_visible() { set_metadata_visible(!metadata_visible()); }
+    void set_metadata_pos(double x, double y);
+    void set_metadata_width(int pixels);
+    void set_metadata_height(int pixels);
+
+    int workspace_mode() const { return workspace_mode_; }
+    bool vsync() const { return vsync_; }
+    bool toggle_vsync() { return vsync_ = !vsync_; }
+    bool ext_output_enabled() const { return false; } // there is no external output
+
+    // --- The brush (state_brush.cpp)
+
+    int brush_size() const { return brush_size_; }
+    int brush_softness() const { return brush_softness_; }
+    int brush_spacing() const { return brush_spacing_; }
+    lib::color brush_color() const { return brush_color_; } // its alpha is the opacity
+    int brush_opacity() const;                              // percent
+    void set_brush_size(int pixels);
+    void set_brush_softness(int percent);
+    void set_brush_spacing(int percent);
+    void set_brush_color(lib::color color) { brush_color_ = color; }
+    void set_brush_opacity(int percent);
+
+    // --- Adding layers (state_layers.cpp, state_sequences.cpp). New layers go on top and are selected. False
+    // when nothing was added.
+
+    bool add_adjustment_layer(int width, int height, int length);
+    bool add_brush_layer(int width, int height, int length);
+    bool add_brush_sequence_layer(int width, int height, int length);
+    bool add_text_layer(int width, int height, int length);
+    bool add_adjustment_layer(); // these three look at the selected layer for their place
+    bool add_brush_layer();
+    bool add_brush_sequence_layer();
+    bool add_text_layer(const std::u16string& text);
+    bool add_image_layer(std::shared_ptr<const img::image> image);
+    bool add_layer(track_info layer, bool apply_default_aspect);
+    bool add_sequence_layer(const std::string& path);
+    bool open_layer_source(const std::string& path, bool single_image, track_info& layer);
+    bool open_file_as_layer(const std::string& path, bool single_image, bool place_after_selected,
+                            bool pair_stereo);
+    bool open_file_or_sequence(const std::string& path, const std::string& frame_list);
+    bool pair_stereo_layer(int index);
+    void insert_layer_at(int index, track_info layer);
+    bool can_split_image_layers() const;
+    void split_image_layers();
+    bool can_embed_selected_layer() const;
+    void embed_selected_layer();
+    bool selected_layer_is_image_like() const;
+    void swap_layers(int a, int b);
+    std::vector<std::int32_t> selected_layer_begins() const;
+    void copy_reference_geometry(track_info& layer) const;
+    void trim_leading_frames();
+    void fit_timeline_to_layers();
+    box extents() const;
+    size new_layer_size() const;
+
+    void release_layer_media();
+    void file_changed(const std::string& path);
+    void clear_all_frame_states();
+    void find_all_versions();
+    void reload_current_frames();
+    void rescan_sequences();
+
+    // --- Members of the composition
+
+    view_type view_ = view_type::rgb;
+    back_color_type back_color_ = back_color_type::black;
+    lib::color back_custom_color_{255, 54, 58, 69};
+    bool safe_area_active_ = false;
+    safe_area_type_t safe_area_type_ = safe_area_type_t::blue;
+    mask_type_t mask_type_ = mask_type_t::transparent;
+    size mask_size_{960, 540};
+    bool mask_transforms_enabled_ = false; // the mask follows zoom and pixel aspect
+    bool grid_ = false;
+    counter_type_t counter_type_ = counter_type_t::timecode;
+    counter_type_t counter2_type_ = counter_type_t::frame;
+
+    bool playing_ = false;
+    bool forward_ = true;
+    repeat_type repeat_ = repeat_type::loop;
+    std::int32_t fpcs_ = 2500; // frames in 100 seconds
+    bool can_drop_frames_ = false;
+    std::int32_t frame_base_ = 0; // 0 or 1: the number of the first frame
+    std::int32_t tm_n_ = 250;     // the timeline's length
+    std::int32_t tm_f_ = 0;       // the work area; 0 <= tm_f < tm_l <= tm_n
+    std::int32_t tm_l_ = 250;
+    double tm_t_ = 0; // 0 to tm_n
+
+    std::int32_t zoom_factor2_ = 100; // percent
+    point_fp pan_position_;           // in image pixels
+    bool aspect_enabled_ = false;
+    double aspect_ = 1.0666667;
+    cache_resolution_type resolution_ = cache_resolution_type::full;
+
+    std::vector<track_info> tracks_;
+    std::set<std::int32_t> selection_; // indices
+    std::int32_t track_max_ = 0;       // rows shown
+    std::int32_t prev_track_max_ = 0;  // comes back when the layer stack is opened again
+
+    target_view_type target_view_ = target_view_type::left;
+    stereo_view_type stereo_view_ = stereo_view_type::anaglyph;
+    img_comparison::state_t comparison_state_ = img_comparison::state_t::ab_horizontal;
+    comparison_color_t comparison_bar_clr_ = comparison_color_t::white;
+
+    std::int32_t brush_size_ = 2;
+    std::int32_t brush_softness_ = 0;
+    std::int32_t brush_spacing_ = 5; // percent of the size
+    lib::color brush_color_{255, 255, 255, 255};
+
+    bool pp_visible_ = true;
+    point_fp pp_pos_{1, 1}; // fractions of the window
+    std::int32_t pp_tab_ = 0;
+    bool infobar_visible_ = true;
+    bool timeline_visible_ = true;
+    bool pv_tooltip_enabled_ = true;
+    metadata_viewer metadata_;
+    metadata_viewer fs_metadata_;
+
+    std::map<std::string, img::lookup_table> lookup_table_map_;
+    std::map<std::string, std::string> vars_;
+
+    // --- Members that only the settings file keeps
+
+    std::int32_t workspace_mode_ = 0; // 0 classic, 1 player
+    back_color_type default_back_color_ = back_color_type::black;
+    lib::color default_back_custom_color_{255, 54, 58, 69};
+    std::int32_t default_cfps_ = 2500;
+    std::int32_t default_frame_base_ = 0;
+    img::alpha_type default_alpha_type_ = img::alpha_type::pm;
+    std::map<std::pair<std::int32_t, std::int32_t>, double> default_aspect_; // by image size
+    text_style default_text_attr_;
+    std::int32_t video_quality_ = 90;
+    bool vsync_ = false;
+    ext_device_type ext_device_ = ext_device_type::decklink;
+    ext_alpha_type ext_alpha_ = ext_alpha_type::none;
+    std::int32_t volume_ = 100;
+    std::int32_t memory_preset_ = 3;
+    bool automatic_preload_ = true;
+    bool parallel_preload_ = true;
+    bool disable_caching_ = false;
+    bool switch_views_ = false;
+    bool continue_playback_after_drag_ = false;
+    std::uint32_t creation_timestamp_;
+
+    // --- The state of a run
+
+    bool comparison_enabled_ = false;
+    std::array<std::int32_t, comparison_slot_count> comparison_slots_{-1, -1, -1, -1};
+    size comparison_image_size_;
+    point comparison_split_;                          // where the wipes stand, in image pixels
+    math::rect<std::int32_t> vertical_wipe_bar_rect_; // on screen, as last drawn
+    math::rect<std::int32_t> horizontal_wipe_bar_rect_;
+    lib::shared_value<std::array<img::image, 16>> brush_tips_; // none until somebody paints
+    std::shared_ptr<undo_action> undo_slot_;
+    std::uint64_t saved_composition_hash_ = 0;
+    bool timeline_length_fixed_ = false; // the first layer doesn't change it
+    bool selection_changed_ = true;
+
+  private:
+    metadata_viewer& metadata();
+    const metadata_viewer& metadata() const;
+    std::string counter_text_of(counter_type_t type);
+    void clamp_to_timeline();
+};
+
+// The one document of the process. It begins with the first call, which comes after shell services are set.
+state& document();
+
+} // namespace jiv
