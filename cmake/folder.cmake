@@ -38,7 +38,7 @@ endfunction()
 function(add_tests name library)
   find_package(GTest REQUIRED)
   include(GoogleTest)
-  add_executable(${name} ${ARGN})
+  add_executable(${name} ${ARGN} ${sanitizer_defaults})
   target_link_libraries(${name} PRIVATE ${library} GTest::gmock GTest::gtest_main)
   # Tests run scripts of the checkout, such as the makers of sample files.
   target_compile_definitions(${name} PRIVATE ZANTOR_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
@@ -48,7 +48,7 @@ endfunction()
 
 # A program whose main file stands among the sources of its folder. It is built into bin/, beside its resources.
 function(add_program name main library)
-  add_executable(${name} ${main})
+  add_executable(${name} ${main} ${sanitizer_defaults})
   target_link_libraries(${name} PRIVATE ${library})
   set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/bin")
   add_dependencies(${name} resources)

@@ -23,6 +23,7 @@ if(ZANTOR_SANITIZE)
   add_compile_options("-fsanitize=${ZANTOR_SANITIZE}" -fno-omit-frame-pointer)
   add_link_options("-fsanitize=${ZANTOR_SANITIZE}")
   add_compile_definitions(ZANTOR_SANITIZED=1)
+  set(sanitizer_defaults "${CMAKE_SOURCE_DIR}/cmake/sanitizer_defaults.cpp")
   # The sanitizers' own instrumentation makes GCC's flow warnings guess wrong.
   add_compile_options(-Wno-error=maybe-uninitialized -Wno-error=stringop-overflow -Wno-error=array-bounds)
 endif()

@@ -20,7 +20,8 @@ class text : public testing::Test
         static int argc = 1;
         static char name[] = "test";
         static char* argv[] = {name, nullptr};
-        static const QGuiApplication application(argc, argv);
+        static const auto* const application = new QGuiApplication(argc, argv); // until the end
+        ASSERT_TRUE(application);
     }
 
     // The smallest rectangle around all pixels of which a plane holds something.
