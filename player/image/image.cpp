@@ -1,7 +1,7 @@
 #include "player/image/image.h"
 
-#include "platform/file.h"
 #include "player/base/parallel.h"
+#include "player/base/paths.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -34,8 +34,7 @@ void reset(image& out, int width, int height)
 void frame_source::set_source_path(const std::string& path)
 {
     source_path = path;
-    const auto info = platform::examine(path);
-    file_time = info ? static_cast<std::int32_t>(info->modified) : 0;
+    file_time = file_mtime(path);
 }
 
 image& image::operator=(image&& other) noexcept

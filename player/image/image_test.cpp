@@ -79,6 +79,15 @@ TEST(image, attributes_travel_without_the_pixels)
     EXPECT_EQ(linear.rate_num, 24);
 }
 
+TEST(image, remembers_the_time_of_its_file)
+{
+    image frame;
+    frame.set_source_path(ZANTOR_SOURCE_DIR);
+    EXPECT_GT(frame.file_time, 0);
+    frame.set_source_path("/no/such/file");
+    EXPECT_EQ(frame.file_time, 0);
+}
+
 TEST(image_fp, keeps_its_memory_from_frame_to_frame)
 {
     image_fp frame = construct_image_fp(640, 480, true);
