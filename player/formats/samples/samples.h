@@ -74,6 +74,10 @@ inline const std::vector<sample> all = {
     {"planes.iff", "pnmquant 30 rgb.ppm 2>x | ppmtoilbm -fixplanes 5 >planes.iff 2>x",
      "ilbmtoppm planes.iff 2>x | pnmtopng >readable.png"},
     {"packed.iff", "ppmtoilbm -24force -compress rgb.ppm >packed.iff 2>x", "cp rgb.png readable.png"},
+    {"floats.tvimg", "python3 $SAMPLES/tvimg.py rgb.ppm floats.tvimg", "cp rgb.png readable.png", 0.13},
+    {"packed.tvimg", "python3 $SAMPLES/tvimg.py --pack rgba.pam packed.tvimg", "cp rgba.png readable.png",
+     0.13},
+    {"bytes.tvi", "python3 $SAMPLES/tvimg.py --bytes rgb.ppm bytes.tvi", "cp rgb.png readable.png"},
     {"frame.yuv", "convert rgb.png -resize 352x240! -depth 8 -sampling-factor 4:2:2 UYVY:frame.yuv",
      "ffmpeg -v error -f rawvideo -pix_fmt uyvy422 -s 352x240 -i frame.yuv readable.png", 4},
 };
