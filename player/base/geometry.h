@@ -52,4 +52,12 @@ inline std::int32_t truncated(double value)
     return nearest(std::trunc(value));
 }
 
+// Sums of frames and positions are made in 64 bits.
+inline std::int32_t saturated(std::int64_t value)
+{
+    constexpr std::int64_t least = std::numeric_limits<std::int32_t>::min();
+    constexpr std::int64_t most = std::numeric_limits<std::int32_t>::max();
+    return static_cast<std::int32_t>(value < least ? least : value > most ? most : value);
+}
+
 } // namespace math

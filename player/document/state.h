@@ -263,7 +263,8 @@ class state
     void zoom_in_step();
     void zoom_out_step();
     void reset_zoom() { zoom_factor2_ = 100; }
-    void set_pan(point position) { pan_position_ = {double(position.x), double(position.y)}; }
+    void set_pan(point position) { set_pan_position({double(position.x), double(position.y)}); }
+    void set_pan_position(point_fp position);
     void reset_pan() { pan_position_ = {}; }
     // Fits all visible layers into a view, or goes back to 100 percent when that is no news.
     void fit_zoom(int view_width, int view_height);
@@ -360,7 +361,7 @@ class state
     bool toggle_timeline() { return set_timeline_visible(!timeline_visible_); }
     bool toggle_pv_pixel_info() { return set_pv_tooltip_enabled(!pv_tooltip_enabled_); }
     point_fp pp_position() const { return pp_pos_; }
-    void set_pp_position(double x, double y);
+    bool set_pp_position(double x, double y);
     int pp_tab() const { return pp_tab_; }
 
     bool metadata_visible() const { return metadata().visible; }
@@ -524,6 +525,7 @@ class state
     std::shared_ptr<undo_action> undo_slot_;
     std::uint64_t saved_composition_hash_ = 0;
     bool timeline_length_fixed_ = false; // the first layer doesn't change it
+    bool was_full_screen_ = false;       // at the last fit_zoom
     bool selection_changed_ = true;
 
   private:
@@ -531,6 +533,10 @@ class state
     const metadata_viewer& metadata() const;
     std::string counter_text_of(counter_type_t type);
     void clamp_to_timeline();
+    void choose_safe_area(safe_area_type_t kind);
+    void choose_mask(mask_type_t kind);
+    void move_play_head(double step);
+    void keep_frames_ahead();
 };
 
 // The one document of the process. It begins with the first call, which comes after shell services are set.
