@@ -1,6 +1,7 @@
 #include "player/formats/samples/samples.h"
 
 #include "player/formats/format.h"
+#include "player/image/color_encoding.h"
 #include "player/image/tables.h"
 
 #include <cmath>
@@ -51,7 +52,8 @@ double value_at(const img::image& picture, int plane, std::size_t pixel)
     if (picture.bits[0] == 32) {
         std::uint32_t word;
         std::memcpy(&word, picture.planes[0].data() + 4 * pixel, 4);
-        return (word >> (2 + 10 * plane) & 0x3ff) / 1023.0;
+        const int code = word >> (2 + 10 * plane) & 0x3ff;
+        return picture.names[0] == 'V' ? img::cineon_code_to_linear_double(code + 0.5) : code / 1023.0;
     }
     const std::uint8_t* bytes = picture.planes[static_cast<std::size_t>(plane)].data();
     switch (picture.bits[static_cast<std::size_t>(plane)]) {

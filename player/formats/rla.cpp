@@ -1,0 +1,227 @@
+#include "player/formats/film_codes.h"
+#include "player/formats/format.h"
+#include "player/formats/image_file.h"
+
+#include "player/base/parallel.h"
+#include "player/image/color_encoding.h"
+
+#include <algorithm>
+
+// RLA and RPF: renders with matte and depth. All numbers are big-endian.
+namespace img {
+
+namespace {
+
+using bytes = std::span<const unsigned char>;
+
+constexpr int float_type = 4;
+constexpr std::size_t header_size = 740;
+
+struct rla_channels {
+    int count = 0;
+    bool floats = false;
+};
+
+struct rla_header {
+    int width = 0;
+    int height = 0;
+    bool bottom_up = false;
+    bool float_colors = false;
+    rla_channels matte;
+    rla_channels auxiliary;
+    bool depth_buffer = false; // four bytes for each pixel, in place of auxiliary channels
+    float depth_scale = 0;
+};
+
+// The capital letters behind the first "(" name what the renderer has put into the file.
+std::string rla_program_letters(bytes program)
+{
+    std::string letters;
+    auto c = std::find(program.begin(), program.end(), '(');
+    for (; c != program.end() && *c; ++c)
+        if (*c >= 'A' && *c <= 'Z') letters += static_cast<char>(*c);
+    return letters;
+}
+
+rla_header read_header(const std::string& path, bytes file, image& out)
+{
+    if (file.size() < header_size) throw io::eof_error(path);
+    const auto unsigned_at = [&](std::size_t offset) { return int{load_big<std::uint16_t>(&file[offset])}; };
+    const auto signed_at = [&](std::size_t offset) { return int{load_big<std::int16_t>(&file[offset])}; };
+    const int left = signed_at(8), right = signed_at(10), bottom = signed_at(12), top = signed_at(14);
+    const int revision = unsigned_at(26);
+    if (unsigned_at(20) != 3) throw io::invalid_format(path, "Unsupported variant");
+    if (revision != 0xfffe && revision != 0xfffd) throw io::invalid_format(path, "Invalid RLA/RPF file");
+    if (std::memcmp(&file[580], "rgb", 4) != 0) throw io::invalid_format(path, "Unsupported color space");
+    if (right < left) throw io::invalid_format(path, "Invalid image width");
+
+    // The older kind tells the type, the newer one the number of bits.
+    const auto floats = [&](std::size_t type, std::size_t bits) {
+        return unsigned_at(type) == float_type || (revision == 0xfffd && unsigned_at(bits) == 32);
+    };
+    rla_header header;
+    header.width = right - left + 1;
+    header.height = std::abs(bottom - top) + 1;
+    header.bottom_up = bottom < top;
+    header.float_colors = floats(18, 658);
+    header.matte = {unsigned_at(22), floats(660, 662)};
+    header.auxiliary = {unsigned_at(24), floats(664, 666)};
+
+    const std::string letters = rla_program_letters(file.subspan(400, 64));
+    header.depth_buffer = header.auxiliary.count == 0 && letters.find('Z') != letters.npos;
+    const std::size_t behind_offsets = header_size + 4 * static_cast<std::size_t>(header.height);
+    if (letters.find('P') != letters.npos && behind_offsets + 86 <= file.size() &&
+        load_little<std::uint16_t>(&file[behind_offsets]) == 1000)
+        header.depth_scale = std::min(0.0f, 2 * load_little<float>(&file[behind_offsets + 82]));
+
+    check_picture_size(path, header.width, header.height, 5, static_cast<std::int64_t>(file.size()), 64);
+    begin_picture(out, path, header.float_colors ? "V" : "BGR", header.float_colors ? 32 : 8, header.width,
+                  header.height);
+    out.frame = unsigned_at(16);
+    out.attributes[0] = ((unsigned_at(0) + unsigned_at(2)) >> 1) - left;
+    out.attributes[1] = ((unsigned_at(4) + unsigned_at(6)) >> 1) - std::min(bottom, top);
+    return header;
+}
+
+// The next record: its length and so many bytes. Behind the end of the file there are only empty ones.
+bytes take_record(bytes& rest)
+{
+    if (rest.size() < 2) return {};
+    const std::size_t length = load_big<std::uint16_t>(rest.data());
+    const bytes record = rest.subspan(2, std::min(length, rest.size() - 2));
+    rest = rest.subspan(2 + record.size());
+    return record;
+}
+
+// Packets that would pass the end of the row are cut off; what is missing is zero.
+void unpack_runs(bytes record, std::span<std::uint8_t> row)
+{
+    while (!row.empty() && record.size() >= 2) {
+        const int n = static_cast<std::int8_t>(record[0]);
+        record = record.subspan(1);
+        const std::size_t count = std::min<std::size_t>(n < 0 ? -n : n + 1, row.size());
+        if (n < 0) {
+            const bytes literals = record.first(std::min(count, record.size()));
+            std::ranges::copy(literals, row.begin());
+            row = row.subspan(literals.size());
+            record = record.subspan(literals.size());
+        } else {
+            std::fill_n(row.begin(), count, record[0]);
+            row = row.subspan(count);
+            record = record.subspan(1);
+        }
+    }
+    std::ranges::fill(row, std::uint8_t{0});
+}
+
+void rla_unpack_channel(bytes record, std::span<std::uint8_t> row, bool floats)
+{
+    if (!floats) return unpack_runs(record, row);
+    for (std::size_t x = 0; x < row.size(); x++)
+        row[x] = 4 * x + 4 <= record.size() ? normalized_float_to_byte(load_big<float>(&record[4 * x])) : 0;
+}
+
+// Colours as film codes. Rows of more than 65535 bytes have a length that says nothing, so it isn't used.
+void read_float_colors(bytes& rest, std::uint8_t* words, std::size_t width)
+{
+    static const film_coder code;
+    const std::size_t size = 4 * width;
+    std::fill_n(words, size, std::uint8_t{0});
+    for (const int shift : {22, 12, 2}) {
+        rest = rest.subspan(std::min<std::size_t>(2, rest.size()));
+        const bytes row = rest.first(std::min(size, rest.size()));
+        rest = rest.subspan(row.size());
+        for (std::size_t at = 0; at + 4 <= row.size(); at += 4) {
+            const std::uint32_t word = load_little<std::uint32_t>(words + at) |
+                                       static_cast<std::uint32_t>(code(load_big<float>(&row[at]))) << shift;
+            std::memcpy(words + at, &word, 4);
+        }
+    }
+}
+
+// The depth's four bytes are channels of their own.
+void rla_read_depth_buffer(bytes& rest, std::span<std::uint8_t> row, float scale)
+{
+    std::vector<std::uint8_t> channels(4 * row.size());
+    for (std::size_t i = 0; i < 4; i++)
+        unpack_runs(take_record(rest), std::span(channels).subspan(i * row.size(), row.size()));
+    for (std::size_t x = 0; x < row.size(); x++) {
+        std::uint32_t bits = 0;
+        for (std::size_t i = 0; i < 4; i++)
+            bits = bits << 8 | channels[i * row.size() + x];
+        const float z = std::bit_cast<float>(bits);
+        row[x] = normalized_float_to_byte(scale != 0 ? 1 - z / scale : -1 / z);
+    }
+}
+
+void rla_read_scanline(bytes rest, const rla_header& header, image& out, std::size_t y)
+{
+    const auto width = static_cast<std::size_t>(header.width);
+    const auto row = [&](std::size_t plane) {
+        return std::span(out.planes[plane].data() + y * width, width);
+    };
+    const std::size_t matte_plane = header.float_colors ? 1 : 3;
+    if (header.float_colors)
+        read_float_colors(rest, out.planes[0].data() + 4 * y * width, width);
+    else
+        for (const std::size_t plane : {2, 1, 0})
+            rla_unpack_channel(take_record(rest), row(plane), false);
+
+    for (int i = 0; i < header.matte.count; i++) {
+        const bytes record = take_record(rest);
+        if (i == 0) rla_unpack_channel(record, row(matte_plane), header.matte.floats);
+    }
+    if (header.auxiliary.count == 0 && !header.depth_buffer) return;
+    if (rest.empty()) {
+        std::ranges::fill(row(matte_plane + 1), std::uint8_t{0});
+    } else if (header.auxiliary.count > 0) {
+        rla_unpack_channel(take_record(rest), row(matte_plane + 1), header.auxiliary.floats);
+        for (std::uint8_t& depth : row(matte_plane + 1))
+            depth = 255 - depth;
+    } else {
+        rla_read_depth_buffer(rest, row(matte_plane + 1), header.depth_scale);
+    }
+}
+
+void add_plane(image& out, std::size_t plane, char name)
+{
+    out.names[plane] = name;
+    out.bits[plane] = 8;
+    out.planes[plane].resize(out.pixel_count());
+}
+
+class rla_fmt final : public format
+{
+  public:
+    const char* name() const override { return "rla"; }
+
+    void load(image& out, const std::string& path, const layer&) const override
+    {
+        const std::vector<unsigned char> contents = read_file(path);
+        const bytes file(contents);
+        const rla_header header = read_header(path, file, out);
+        const std::size_t matte_plane = header.float_colors ? 1 : 3;
+        if (header.matte.count > 0) add_plane(out, matte_plane, 'A');
+        if (header.auxiliary.count > 0 || header.depth_buffer) add_plane(out, matte_plane + 1, 'Z');
+
+        const auto height = static_cast<std::size_t>(header.height);
+        if (file.size() < header_size + 4 * height) throw io::eof_error(path);
+        const auto read_rows = [&](int begin, int end) {
+            for (auto i = static_cast<std::size_t>(begin); i < static_cast<std::size_t>(end); i++) {
+                const std::size_t offset = load_big<std::uint32_t>(&file[header_size + 4 * i]);
+                if (offset > file.size()) throw io::invalid_format(path, "Invalid row offset");
+                // A render that was stopped hasn't reached some rows.
+                const bytes scanline = offset < header_size ? bytes() : file.subspan(offset);
+                rla_read_scanline(scanline, header, out, header.bottom_up ? height - 1 - i : i);
+            }
+        };
+        parallel_ranges(header.height, static_cast<std::int64_t>(out.pixel_count()), read_rows);
+    }
+};
+
+const rla_fmt rla;
+const format_registration registration(rla, {"rla", "rpf"});
+
+} // namespace
+
+} // namespace img
