@@ -222,6 +222,28 @@ struct track_info {
     std::int32_t set_timeline_out_point(double frame);
     std::int32_t set_in_out_points(double in, double out);
 
+    // --- Names of frames (track_names.cpp)
+
+    // A file's path, or that of a reader's movie with the frame's marker; empty for other kinds.
+    std::string frame_source_name(std::int32_t source_frame) const;
+
+    // --- Reading (track_reading.cpp)
+
+    // Reads a frame through the layer's reader; false when that has none. Any thread may ask.
+    bool read_source_frame(std::int32_t source_frame, img::image& out) const;
+
+    // --- Frames ahead of time (track_preload.cpp)
+
+    // What the frame cache files a source frame under, as `colors` shows it.
+    cache_key frame_cache_key(std::int32_t source_frame, cache_resolution_type resolution,
+                              const img::transfer& colors) const;
+    // Queues the timeline frames first .. end - 1 for the preload threads. `parallel` lets all of them work
+    // on this layer at once.
+    void request_preload(bool caching_off, std::int32_t first, std::int32_t end, bool parallel) const;
+    void cancel_preload() const;
+    // Brings one source frame into the cache; what the preload threads do.
+    void preload_frame(std::int32_t source_frame, cache_resolution_type resolution) const;
+
     // --- Place (track_geometry.cpp)
 
     struct size {

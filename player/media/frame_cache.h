@@ -1,0 +1,65 @@
+#pragma once
+
+#include "player/image/image.h"
+#include "player/media/cache_key.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+// Decoded frames in memory, one store for all layers. Frames leave it, least recently used first, when the
+// memory in use passes what the user allows, and when an allocation fails. Any thread may call all of this.
+//
+// Layers don't fill the store themselves: frame_loaders.h does.
+
+// A frame in the cache never changes, whoever holds it. Nobody may reuse its memory for another frame.
+using cached_frame = std::shared_ptr<const img::image>;
+
+// --- One frame
+
+// Null when the frame isn't in memory.
+cached_frame find_cached_frame(const cache_key& key);
+bool is_frame_cached(const cache_key& key);
+// Makes a frame known for as long as somebody holds it. The one known before under this key is forgotten.
+void store_cached_frame(const cache_key& key, const cached_frame& frame);
+// Holds on to a stored frame as the one used last, and applies the memory rule.
+void touch_cached_frame(const cache_key& key, const cached_frame& frame);
+// Keeps a frame longer, if it is there. Thousands of calls in a row are fine.
+void promote_cached_frame(const cache_key& key);
+
+// --- Forgetting: layers that still show such a frame keep their picture, but nobody finds it here again
+
+// `path` is a frame's name: that of its file, or the reader's path with the frame's marker.
+void forget_cached_file(const std::string& path);
+// The same for a file that has changed on disk since it was read.
+void forget_stale_cached_frames(const std::string& path);
+// All files of a folder, or all frames of a movie; a separator at the end makes no difference.
+void forget_cached_folder(const std::string& folder);
+// False too when the file can't be asked: the frame is all there is left of it.
+bool cached_frame_is_stale(const img::image& frame, const std::string& path);
+// Empties the cache and the queue of the preload threads, and gives the memory back.
+void flush_frame_cache();
+
+// --- Memory
+
+// How much of the machine's memory the cache leaves to others, in percent.
+void set_preload_free_memory_percent(std::int32_t percent);
+std::int32_t preload_free_memory_percent();
+
+// Drops the frame used least recently.
+void evict_cached_frame();
+// Frees memory until no more than the rule allows is in use, within limits: a call takes little time.
+void trim_frame_cache(std::int32_t free_percent);
+void trim_frame_cache_idle();
+
+// --- Notices
+
+// For marks that show which frames are in memory. The shell sets these at start, before there are layers.
+struct frame_cache_notices {
+    // A frame of this name has come or gone. Called on any thread.
+    void (*frame_changed)(const std::string& name) = nullptr;
+    // Many have gone. This may come from the middle of an allocation that failed: it may set a flag, but
+    // neither allocate nor lock.
+    void (*cleared)() = nullptr;
+};
+inline frame_cache_notices cache_notices;

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "player/image/image_fp.h"
+#include "player/image/transfer.h"
+#include "player/media/cache_key.h"
+#include "player/media/layer_types.h"
+
+#include <memory>
+
+struct track_info;
+
+// The road from a frame's name to a picture for display, by way of the frame cache. These report what fails,
+// once, and never throw.
+
+struct shown_frame {
+    std::shared_ptr<const img::image> image; // null when there is none
+    bool is_cached = false;                  // the cache's own picture: it never becomes a spare
+};
+
+// A frame of a still or a sequence: `key.name` is the file. With `check_stale` a file that has changed since
+// is read again. `tf` and `channels` make the cached frame into what is shown.
+//
+// `spare` is an image whose memory may serve the result. It is taken when it is needed and nobody else holds
+// it.
+shown_frame cache_load_file_frame(const cache_key& key, bool check_stale, const img::transfer& tf,
+                                  channel_view channels, std::shared_ptr<img::image>& spare);
+std::shared_ptr<const img::image_fp> cache_load_file_frame_fp(const cache_key& key, bool check_stale,
+                                                              const img::transfer& tf, channel_view channels,
+                                                              std::shared_ptr<img::image_fp>& spare);
+
+// A frame that the layer's own reader delivers.
+shown_frame cache_load_layer_frame(const cache_key& key, const track_info& layer, std::int32_t frame,
+                                   const img::transfer& tf, channel_view channels,
+                                   std::shared_ptr<img::image>& spare);
+std::shared_ptr<const img::image_fp> cache_load_layer_frame_fp(const cache_key& key, const track_info& layer,
+                                                               std::int32_t frame, const img::transfer& tf,
+                                                               channel_view channels,
+                                                               std::shared_ptr<img::image_fp>& spare);
+
+// Only bring a frame into the cache; failures are silent, as the frame will be asked for again.
+void cache_preload_file_frame(const cache_key& key, const img::transfer& tf);
+void cache_preload_layer_frame(const cache_key& key, const track_info& layer, std::int32_t frame,
+                               const img::transfer& tf);

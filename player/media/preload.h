@@ -1,0 +1,26 @@
+#pragma once
+
+#include "player/media/layer_types.h"
+
+#include <cstdint>
+#include <memory>
+
+struct track_info;
+
+// Four threads that read frames into the frame cache before they are shown. Layers ask for ranges with
+// track_info::request_preload; what is asked for first is read first.
+
+int preload_thread_count();
+
+// Reads source frames first, first + step, ... below `end` of a layer that nobody changes any more. The
+// threads start with the first request.
+void start_preload(std::shared_ptr<const track_info> layer, std::int32_t first, std::int32_t end,
+                   std::int32_t step);
+// Drops what a layer has asked for; a frame that is being read is finished.
+void cancel_preload(std::int32_t layer_id);
+void clear_preload_queue();
+// Ends the threads for good, at the end of the program. Returns after some seconds at the latest.
+void stop_preload_threads();
+
+// The size at which frames are preloaded: the one that the composition shows.
+void set_preload_cache_resolution(cache_resolution_type resolution);
