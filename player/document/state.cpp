@@ -12,6 +12,7 @@ state::state() : creation_timestamp_(static_cast<std::uint32_t>(std::time(nullpt
     const int side = math::truncated(512 * shell.ui_scale());
     metadata_.width = metadata_.height = side;
     fs_metadata_.width = fs_metadata_.height = side;
+    remember_composition_hash();
 }
 
 state& document()
