@@ -32,11 +32,11 @@ WIDE_LOOPS void interleave_bgra(const std::uint8_t* first, const std::uint8_t* s
                                 const std::uint8_t* third, const std::uint8_t* fourth, std::uint8_t* pixels,
                                 std::size_t count)
 {
+    // Whole words, since separate bytes are written one by one.
     each_value(count, [=](std::size_t i) {
-        pixels[4 * i] = first[i];
-        pixels[4 * i + 1] = second[i];
-        pixels[4 * i + 2] = third[i];
-        pixels[4 * i + 3] = fourth[i];
+        const std::uint32_t word =
+            first[i] | second[i] << 8 | third[i] << 16 | std::uint32_t{fourth[i]} << 24;
+        std::memcpy(pixels + 4 * i, &word, sizeof word);
     });
 }
 
@@ -44,10 +44,8 @@ WIDE_LOOPS void interleave_bgr_opaque(const std::uint8_t* first, const std::uint
                                       const std::uint8_t* third, std::uint8_t* pixels, std::size_t count)
 {
     each_value(count, [=](std::size_t i) {
-        pixels[4 * i] = first[i];
-        pixels[4 * i + 1] = second[i];
-        pixels[4 * i + 2] = third[i];
-        pixels[4 * i + 3] = 255;
+        const std::uint32_t word = first[i] | second[i] << 8 | third[i] << 16 | 0xff000000;
+        std::memcpy(pixels + 4 * i, &word, sizeof word);
     });
 }
 

@@ -1,13 +1,13 @@
 #include "player/image/packed_rows.h"
 
+#include "player/image/wide_loops.h"
+
 #include <algorithm>
 #include <cstring>
 
-namespace img
-{
+namespace img {
 
-namespace
-{
+namespace {
 
 std::uint32_t word_at(const void* words, std::size_t i)
 {
@@ -69,25 +69,30 @@ void split_bgr24(const std::uint8_t* pixels, std::uint8_t* first, std::uint8_t* 
     }
 }
 
-void split_bgra32(const std::uint8_t* pixels, std::uint8_t* first, std::uint8_t* second, std::uint8_t* third,
-                  std::uint8_t* fourth, std::size_t count)
+// Whole words are quicker to take apart than single bytes.
+WIDE_LOOPS void split_bgra32(const std::uint8_t* pixels, std::uint8_t* first, std::uint8_t* second,
+                             std::uint8_t* third, std::uint8_t* fourth, std::size_t count)
 {
-    for (std::size_t i = 0; i < count; ++i) {
-        first[i] = pixels[4 * i];
-        second[i] = pixels[4 * i + 1];
-        third[i] = pixels[4 * i + 2];
-        fourth[i] = pixels[4 * i + 3];
-    }
+    each_value(count, [=](std::size_t i) {
+        std::uint32_t word;
+        std::memcpy(&word, pixels + 4 * i, sizeof word);
+        first[i] = static_cast<std::uint8_t>(word);
+        second[i] = static_cast<std::uint8_t>(word >> 8);
+        third[i] = static_cast<std::uint8_t>(word >> 16);
+        fourth[i] = static_cast<std::uint8_t>(word >> 24);
+    });
 }
 
-void split_bgrx32(const std::uint8_t* pixels, std::uint8_t* first, std::uint8_t* second, std::uint8_t* third,
-                  std::size_t count)
+WIDE_LOOPS void split_bgrx32(const std::uint8_t* pixels, std::uint8_t* first, std::uint8_t* second,
+                             std::uint8_t* third, std::size_t count)
 {
-    for (std::size_t i = 0; i < count; ++i) {
-        first[i] = pixels[4 * i];
-        second[i] = pixels[4 * i + 1];
-        third[i] = pixels[4 * i + 2];
-    }
+    each_value(count, [=](std::size_t i) {
+        std::uint32_t word;
+        std::memcpy(&word, pixels + 4 * i, sizeof word);
+        first[i] = static_cast<std::uint8_t>(word);
+        second[i] = static_cast<std::uint8_t>(word >> 8);
+        third[i] = static_cast<std::uint8_t>(word >> 16);
+    });
 }
 
 void rgb555_to_planes(const void* words, std::uint8_t* blue, std::uint8_t* green, std::uint8_t* red,
