@@ -31,11 +31,11 @@ img::image_fp planar()
 
 OIIO::ImageBuf interleaved(OIIO::TypeDesc type)
 {
-    OIIO::ImageBuf made(OIIO::ImageSpec(width, height, 4, type));
+    OIIO::ImageBuf made(OIIO::ImageSpec(width, height, 4, OIIO::TypeDesc::FLOAT));
     for (OIIO::ImageBuf::Iterator<float> pixel(made); !pixel.done(); ++pixel)
         for (int c = 0; c < 4; ++c)
             pixel[c] = value(pixel.x(), pixel.y(), c);
-    return made;
+    return made.copy(type);
 }
 
 void over_float_4k(benchmark::State& state)
