@@ -42,7 +42,8 @@ function(add_tests name library)
   target_link_libraries(${name} PRIVATE ${library} GTest::gmock GTest::gtest_main)
   # Tests run scripts of the checkout, such as the makers of sample files.
   target_compile_definitions(${name} PRIVATE ZANTOR_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
-  gtest_discover_tests(${name} TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
+  gtest_discover_tests(${name} TEST_PREFIX "${name}." NO_PRETTY_VALUES DISCOVERY_MODE PRE_TEST
+    DISCOVERY_TIMEOUT 60
     PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
 endfunction()
 

@@ -17,8 +17,15 @@ missing_packages() {
         comm -23 - <(dpkg-query -W -f '${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' | sort -u)
 }
 
+apt() {
+    local sudo=()
+    [ "$(id -u)" = 0 ] || sudo=(sudo)
+    # Services that a package starts mustn't inherit the lock of set_up.
+    "${sudo[@]}" env DEBIAN_FRONTEND=noninteractive apt-get -q -o DPkg::Lock::Timeout=600 "$@" </dev/null 9>&-
+}
+
 install_packages() {
-    local stamp=$build/packages.stamp missing as_root=()
+    local stamp=$build/packages.stamp log=$build/packages.log missing
     # On other systems the packages have other names, and CMake tells what it doesn't find.
     command -v dpkg-query >/dev/null || return 0
     [ "$stamp" -nt "$root/tools/packages.txt" ] && [ "$stamp" -nt /var/lib/dpkg/status ] && return 0
@@ -26,22 +33,12 @@ install_packages() {
     mapfile -t missing < <(missing_packages)
     if [ ${#missing[@]} -gt 0 ]; then
         say "Installing Debian packages: ${missing[*]}"
-        if [ "$(id -u)" != 0 ]; then
-            command -v sudo >/dev/null || {
-                say "This needs root. Please run as root: apt-get install ${missing[*]}"
-                return 1
-            }
-            as_root=(sudo)
-        fi
-        local log=$build/packages.log
-        # Services that a package starts mustn't inherit the lock of set_up.
-        local apt=("${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get -q -o DPkg::Lock::Timeout=600)
-        # The second try is for a machine whose package lists are missing or out of date.
-        "${apt[@]}" install -y --no-install-recommends "${missing[@]}" >"$log" 2>&1 </dev/null 9>&- ||
-            { "${apt[@]}" update && "${apt[@]}" install -y --no-install-recommends "${missing[@]}"; } \
-                >"$log" 2>&1 </dev/null 9>&- || {
+        local install=(install -y --no-install-recommends "${missing[@]}")
+        # Package lists that are missing or out of date show when the packages are fetched.
+        { apt --download-only "${install[@]}" || apt update; } >"$log" 2>&1
+        apt "${install[@]}" >>"$log" 2>&1 || {
             cat "$log" >&2
-            say "Installing the packages failed."
+            say "Installing the packages failed. As root: apt-get install ${missing[*]}"
             return 1
         }
     fi
