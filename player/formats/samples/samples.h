@@ -20,8 +20,8 @@ struct sample {
     // Makes readable.png of files that oiiotool can't read.
     const char* other_reader = nullptr;
     double within = 0; // difference allowed from the independent reader, in steps of 1/255
-    bool compare =
-        true; // false where oiiotool reads the format wrongly or in another encoding: tested elsewhere
+    // False where oiiotool reads the format wrongly or in another encoding: tested elsewhere.
+    bool compare = true;
 };
 
 inline std::ostream& operator<<(std::ostream& out, const sample& s)
