@@ -8,6 +8,17 @@ namespace {
 
 std::atomic<int> command_message_depth{0};
 
+void print_code(const std::string& subject, const char* what, std::int32_t code)
+{
+    command_printf("\"%s\": %s error %d (0x%08X)\n", subject.c_str(), what, code,
+                   static_cast<unsigned>(code));
+}
+
+void print_about(const std::string& subject, const char* what)
+{
+    command_printf("\"%s\": %s\n", subject.c_str(), what);
+}
+
 } // namespace
 
 void enable_command_messages()
@@ -22,21 +33,128 @@ void disable_command_messages()
 
 void command_printf(const char* format, ...)
 {
-    if (command_message_depth <= 0) return;
+    const bool printed = command_message_depth > 0;
+    if (!printed && !command_message_hook) return;
+
     std::va_list values;
     va_start(values, format);
-    std::vfprintf(stderr, format, values);
+    std::va_list again;
+    va_copy(again, values);
+    std::string line(static_cast<std::size_t>(std::vsnprintf(nullptr, 0, format, again)), '\0');
+    va_end(again);
+    std::vsnprintf(line.data(), line.size() + 1, format, values);
     va_end(values);
+
+    if (printed) std::fputs(line.c_str(), stderr);
+    if (command_message_hook) command_message_hook(line);
 }
 
-void report_open_error_code(const std::string& subject, std::int32_t code)
+void report_invalid_option(const std::string& subject)
 {
-    command_printf("\"%s\": Open error %d (0x%08X)\n", subject.c_str(), code, static_cast<unsigned>(code));
+    print_about(subject, "Invalid option");
 }
 
-void report_open_error_text(const std::string& subject, const std::string& text)
+void report_missing_closing_bracket(const std::string& subject)
 {
-    command_printf("\"%s\": Open error: %s\n", subject.c_str(), text.c_str());
+    print_about(subject, "Missing field closing bracket");
+}
+
+void report_file_includes_itself(const std::string& path)
+{
+    print_about(path, "File includes itself");
+}
+
+void report_invalid_field(const std::string& subject)
+{
+    print_about(subject, "Invalid field");
+}
+
+void report_invalid_global_value(const std::string& value, const std::string& field)
+{
+    command_printf("Invalid value \"%s\" for global field \"%s\"\n", value.c_str(), field.c_str());
+}
+
+void report_invalid_layer_value(const std::string& value, const std::string& field)
+{
+    command_printf("Invalid value \"%s\" for layer field \"%s\"\n", value.c_str(), field.c_str());
+}
+
+void report_field_requires_selected_layer(const std::string& subject)
+{
+    print_about(subject, "Field access requires a selected layer");
+}
+
+void report_option_requires_selected_layer(const std::string& subject)
+{
+    print_about(subject, "Option requires a selected layer");
+}
+
+void report_empty_layer_set(const std::string& subject, const std::string& selection)
+{
+    command_printf("\"%s\": Empty layer set \"%s\"\n", subject.c_str(), selection.c_str());
+}
+
+void report_invalid_layer_index(const std::string& subject, int index)
+{
+    command_printf("\"%s\": Invalid layer index %d\n", subject.c_str(), index);
+}
+
+void report_invalid_subfield(const std::string& subject, int index, const std::string& field)
+{
+    command_printf("\"%s\": invalid subfield \"%d:%s\"\n", subject.c_str(), index, field.c_str());
+}
+
+void report_invalid_suboption(const std::string& subject, int index, const std::string& field,
+                              const std::string& value)
+{
+    command_printf("\"%s\": invalid suboption \"%d:%s=%s\"\n", subject.c_str(), index, field.c_str(),
+                   value.c_str());
+}
+
+void report_count_mismatch(const std::string& subject, int layers, int values)
+{
+    command_printf("\"%s\": Numbers of layers (%d) and values (%d) do not match\n", subject.c_str(), layers,
+                   values);
+}
+
+void report_open_error(const std::string& path)
+{
+    print_about(path, "Open error");
+}
+
+void report_open_error_code(const std::string& path, std::int32_t code)
+{
+    print_code(path, "Open", code);
+}
+
+void report_open_error_text(const std::string& path, const std::string& reason)
+{
+    command_printf("\"%s\": Open error: %s\n", path.c_str(), reason.c_str());
+}
+
+void report_no_images(const std::string& path)
+{
+    print_about(path, "Path contains no images");
+}
+
+void report_create_error(const std::string& subject, std::int32_t code)
+{
+    print_code(subject, "Create", code);
+}
+
+void report_invalid_file_type(const std::string& path)
+{
+    print_about(path, "Invalid file type");
+}
+
+void report_layer_has_no_audio(const std::string& subject, const std::string& layer)
+{
+    command_printf("\"%s\": Layer \"%s\" has no audio\n", subject.c_str(), layer.c_str());
+}
+
+void report_no_work_area_audio(const std::string& subject)
+{
+    print_about(subject, "Could not get audio for work area (out of memory?)");
 }
 
 void report_io_exception(const io::exception& error)
@@ -46,10 +164,10 @@ void report_io_exception(const io::exception& error)
 
 void report_out_of_memory(const std::string& subject)
 {
-    command_printf("\"%s\": Not enough memory\n", subject.c_str());
+    print_about(subject, "Not enough memory");
 }
 
 void report_exception(const std::string& subject, const std::exception& error)
 {
-    command_printf("\"%s\": %s\n", subject.c_str(), error.what());
+    print_about(subject, error.what());
 }
