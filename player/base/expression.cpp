@@ -1,15 +1,15 @@
 #include "player/base/expression.h"
 
+#include "player/base/command_messages.h"
+
+#include <cctype>
 #include <charconv>
 #include <cmath>
 #include <cstdint>
-#include <cstdlib>
 #include <cstring>
 #include <string_view>
 #include <system_error>
 #include <type_traits>
-
-void (*report_expression_error)(const std::string& line) = nullptr;
 
 namespace {
 
@@ -41,6 +41,27 @@ const char* skip_blanks(const char* text)
         ++text;
     }
     return text;
+}
+
+bool begins_hexadecimal(const char* text)
+{
+    return text[0] == '0' && (text[1] == 'x' || text[1] == 'X') &&
+           (std::isxdigit(static_cast<unsigned char>(text[2])) || text[2] == '.');
+}
+
+// As std::strtod does it, but with a point whatever the user's locale says. Returns where the number ends;
+// one that is too large becomes infinite.
+const char* read_double(const char* text, const char* end, double& value)
+{
+    std::from_chars_result read{text, std::errc::invalid_argument};
+    if (begins_hexadecimal(text)) read = std::from_chars(text + 2, end, value, std::chars_format::hex);
+    if (read.ec == std::errc::invalid_argument) read = std::from_chars(text, end, value);
+    if (read.ec == std::errc::invalid_argument) return text;
+    if (read.ec == std::errc::result_out_of_range) {
+        const bool tiny = std::string_view(text, read.ptr).find('-') != std::string_view::npos;
+        value = tiny ? 0 : HUGE_VAL;
+    }
+    return read.ptr;
 }
 
 // One function for each level of precedence, lowest first. Blanks before an operand count as part of it when
@@ -205,9 +226,7 @@ class expression_parser
             }
             end = result.ptr;
         } else {
-            char* after = nullptr;
-            value = std::strtod(cursor_, &after);
-            end = after;
+            end = read_double(cursor_, end_, value);
         }
         if (!begins || end == cursor_) {
             fail(cursor_, std::string("expected a value of type '") + (is_int ? "int" : "double") + "'");
@@ -261,7 +280,7 @@ bool evaluate(const std::string& text, Number& value)
         value = expression_parser<Number>(text.c_str()).evaluate();
         return true;
     } catch (const failure& reason) {
-        if (report_expression_error) report_expression_error(reason.line);
+        command_printf("%s", reason.line.c_str());
         return false;
     }
 }

@@ -6,9 +6,7 @@
 // ?: || && < <= > >= == != + - * / % ! and parentheses. Every part is evaluated, also where the result
 // doesn't depend on it. Truth values are 1 and 0.
 //
-// False when the text isn't a valid expression; `value` is left alone then and the reason is reported.
+// False when the text isn't a valid expression; `value` is left alone then, and the reason goes
+// out as a command's message.
 bool evaluate_int_expression(const std::string& text, int& value);
 bool evaluate_double_expression(const std::string& text, double& value);
-
-// Gets one line for each failure. Nobody hears of them until the command line's own printer is set here.
-extern void (*report_expression_error)(const std::string& line);

@@ -1,5 +1,7 @@
 #include "player/base/expression.h"
 
+#include "player/base/command_messages.h"
+
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -15,9 +17,9 @@ class Expression : public testing::Test
     Expression()
     {
         reported.clear();
-        report_expression_error = [](const std::string& line) { reported += line; };
+        command_message_hook = [](const std::string& line) { reported += line; };
     }
-    ~Expression() override { report_expression_error = nullptr; }
+    ~Expression() override { command_message_hook = nullptr; }
 };
 
 TEST_F(Expression, IntValues)
@@ -53,8 +55,9 @@ TEST_F(Expression, IntValues)
 TEST_F(Expression, DoubleValues)
 {
     const std::pair<const char*, double> cases[] = {
-        {"1/0", INFINITY}, {"7 % 2.5", 2},      {".5*4", 2},      {"1e3", 1000},
-        {"0x1p3", 8},      {"1e999", INFINITY}, {"1/2 < 0.6", 1}, {"(1920-1280)/256", 2.5},
+        {"1/0", INFINITY}, {"7 % 2.5", 2},   {".5*4", 2},
+        {"1e3", 1000},     {"0x1p3", 8},     {"1e999", INFINITY},
+        {"1e-999", 0},     {"1/2 < 0.6", 1}, {"(1920-1280)/256", 2.5},
     };
     for (const auto& [text, expected] : cases) {
         double value = 0;
