@@ -36,6 +36,19 @@ struct composition_context {
     bool caching_disabled = false;
 };
 
+// Replaces the variables in a layer's text. Set by those who know the fields; until then texts stay as they
+// are.
+inline std::u16string (*expand_text_variables_hook)(const std::u16string& text,
+                                                    const composition_context& at) = nullptr;
+
+// What a held picture shows. Any other wish means another picture.
+struct shown_source {
+    std::string name; // as frame_source_name gives it
+    std::int32_t frame = -1;
+    cache_resolution_type resolution = cache_resolution_type::full;
+    friend bool operator==(const shown_source&, const shown_source&) = default;
+};
+
 // One layer of the composition: where its frames come from, when and where they show, and how they are
 // graded.
 //
@@ -152,14 +165,18 @@ struct track_info {
     // be changed, nor reused for another frame.
     std::shared_ptr<const img::image> current_image;
     bool current_is_cached = false;
-    std::int64_t last_check_time = 0;
+    shown_source current_source;
+    std::int64_t last_check_time = 0;  // when its file was last looked at, on platform::clock_ms
     std::int32_t image_generation = 0; // grows with every load
     std::shared_ptr<img::image> spare_image;
     std::shared_ptr<const img::image_fp> current_image_fp; // never the cache's
+    shown_source current_source_fp;
     std::int64_t last_check_time_fp = 0;
     std::int32_t image_fp_generation = 0; // the image_generation that current_image_fp was made from
     std::shared_ptr<img::image_fp> spare_image_fp;
     std::u16string rendered_text;
+    std::int32_t failed_frame = -1; // the last one that couldn't be read, and when
+    std::int64_t failed_time = 0;
 
     std::vector<frame_state_type> frame_states; // one for each source frame
     std::vector<std::int16_t> waveform_peaks;   // -1: not computed
@@ -227,6 +244,40 @@ struct track_info {
     // A file's path, or that of a reader's movie with the frame's marker; empty for other kinds.
     std::string frame_source_name(std::int32_t source_frame) const;
 
+    // --- Pictures (track_frames.cpp, track_frames_fp.cpp)
+
+    // A source frame as the layer shows it: graded, keyed, with the channels chosen. At a smaller cache
+    // resolution it is smaller too. Null when there is none; what fails has been reported. The picture holds
+    // until the layer is asked for another one or changes.
+    const img::image* load_frame(std::int32_t source_frame, const composition_context& at);
+    const img::image_fp* load_frame_fp(std::int32_t source_frame, const composition_context& at);
+    // The same for the frame under a position of the timeline.
+    const img::image* frame_image_at(const composition_context& at);
+    const img::image_fp* frame_image_fp_at(const composition_context& at);
+
+    // --- Sources (track_sources.cpp; source_opening.h has the openers)
+
+    // Opens a movie or a sound again, for example after a composition was read; other kinds need no opening.
+    // Time, place and name of the layer stay. On failure its kind is none until a later call succeeds.
+    void open_source();
+    // Shows what another layer shows, for about as long as before. Place, grading and time stay.
+    void take_source(const track_info& other);
+    // Looks in a folder for the layer's files and takes them from there. Without `force` only when they are
+    // missing. A source that had failed to open is tried again.
+    void relocate_source(const std::string& folder, bool force);
+    // Closes readers and drops every picture that can be made again, for a deleted layer that undo keeps.
+    void detach_media();
+
+    // --- Versions of the source (track_versions.cpp; source_versions.h tells what a version is)
+
+    void find_versions();
+    bool set_version(const std::string& wanted); // one of `versions`; false when nothing changed
+    void next_version();                         // these two go round
+    void previous_version();
+    // Shows the next or previous image file of the folder instead. An alpha channel that the layer would
+    // ignore gets the default type.
+    void step_image(bool backwards, const composition_context& at, img::alpha_type default_alpha_type);
+
     // --- Reading (track_reading.cpp)
 
     // Reads a frame through the layer's reader; false when that has none. Any thread may ask.
@@ -269,4 +320,34 @@ struct track_info {
                           bool caching_off) const;
     box crop_rect() const; // relative to the layer's centre
     box bounds(cache_resolution_type resolution, bool caching_off) const;
+
+  private:
+    bool has_color_keys() const { return ck_primary.enabled || ck_secondary.enabled; }
+    // Keys see the colours as they come; the grading follows them.
+    const img::transfer& load_transfer() const { return has_color_keys() ? transfer_no_cc : tf; }
+    bool reads_directly(const composition_context& at) const { return at.caching_disabled || disable_cache; }
+    shown_source wanted_source(std::int32_t source_frame, const composition_context& at) const;
+    static bool file_is_newer(const img::frame_source& held);
+    bool file_has_changed(const img::frame_source& held, std::int64_t& last_check) const;
+    bool failed_lately(std::int32_t source_frame) const;
+    void note_result(std::int32_t source_frame, bool found);
+    // The decoded frame, read past the cache; null when that fails.
+    std::shared_ptr<const img::image> read_directly(std::int32_t source_frame);
+
+    void list_image_layers();
+
+    void load_stored_frame(std::int32_t source_frame, const composition_context& at);
+    void show_image(const img::image& decoded);
+    void show_adjustment();
+    void render_brush_frame(std::int32_t source_frame);
+    void render_text_frame(const composition_context& at);
+    void apply_color_keys();
+    std::shared_ptr<img::image> take_spare_image();
+
+    void load_stored_frame_fp(std::int32_t source_frame, const composition_context& at);
+    void show_image_fp(const img::image& decoded);
+    void show_adjustment_fp();
+    void convert_current_image();
+    void apply_color_keys_fp();
+    std::shared_ptr<img::image_fp> take_spare_image_fp();
 };

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "player/media/track_info.h"
+
+#include <cstdint>
+#include <string>
+
+// Binds a layer to a movie or a sound of the given kind, which a reader keeps open, and makes it a new layer
+// by begin_source. `rate` is the composition's, in frames per 100 seconds. A failure has been reported, and
+// the layer is as it was.
+bool open_reader_source(track_info& layer, ti_source_type kind, const std::string& path, std::int32_t rate);
+
+// Gives a layer its source and everything else that a new layer begins with: its name is that of the file,
+// and it starts at 0. Size, rates and a sequence's names follow.
+void begin_source(track_info& layer, ti_source_type kind, const std::string& path, std::int32_t frames);

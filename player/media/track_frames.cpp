@@ -1,0 +1,171 @@
+#include "platform/system.h"
+#include "player/base/parallel.h"
+#include "player/image/conversions.h"
+#include "player/media/channel_display.h"
+#include "player/media/color_key_rows.h"
+#include "player/media/frame_loaders.h"
+#include "player/media/track_info.h"
+
+// How long a file is left alone after somebody has looked at it, in milliseconds.
+static constexpr std::int64_t check_interval = 2000;
+
+const img::image* track_info::frame_image_at(const composition_context& at)
+{
+    return load_frame(source_frame_index_at(at.time), at);
+}
+
+const img::image* track_info::load_frame(std::int32_t source_frame, const composition_context& at)
+{
+    if (source_frame < 0) return nullptr;
+    try {
+        if (is_image_like(source_type)) {
+            load_stored_frame(source_frame, at);
+            return current_image.get();
+        }
+        switch (source_type) {
+        case ti_source_type::clipboard_image:
+            if (!current_image && clipboard_image) show_image(*clipboard_image);
+            break;
+        case ti_source_type::adjustment:
+            show_adjustment();
+            break;
+        case ti_source_type::brush:
+        case ti_source_type::brush_sequence:
+            render_brush_frame(source_frame);
+            break;
+        case ti_source_type::text:
+            render_text_frame(at);
+            break;
+        default: // sound, and sources that have no picture
+            return nullptr;
+        }
+    } catch (const std::exception&) {
+        invalidate_image(); // the next request tries again
+    }
+    return current_image.get();
+}
+
+void track_info::load_stored_frame(std::int32_t source_frame, const composition_context& at)
+{
+    const shown_source wanted = wanted_source(source_frame, at);
+    if (current_image && current_source == wanted && !file_has_changed(*current_image, last_check_time))
+        return;
+    invalidate_image();
+    if (wanted.name.empty() || failed_lately(source_frame)) return;
+
+    if (reads_directly(at)) {
+        if (const auto decoded = read_directly(source_frame)) show_image(*decoded);
+    } else {
+        image_generation++;
+        const cache_key key = frame_cache_key(source_frame, at.resolution, load_transfer());
+        shown_frame shown =
+            is_reader_kind(source_type)
+                ? cache_load_layer_frame(key, *this, source_frame, load_transfer(), channels, spare_image)
+                : cache_load_file_frame(key, auto_update, load_transfer(), channels, spare_image);
+        current_image = std::move(shown.image);
+        current_is_cached = shown.is_cached;
+        if (current_image) apply_color_keys();
+    }
+    current_source = wanted;
+    last_check_time = platform::clock_ms();
+    note_result(source_frame, current_image != nullptr);
+}
+
+shown_source track_info::wanted_source(std::int32_t source_frame, const composition_context& at) const
+{
+    return {frame_source_name(source_frame), source_frame,
+            reads_directly(at) ? cache_resolution_type::full : at.resolution};
+}
+
+bool track_info::file_has_changed(const img::frame_source& held, std::int64_t& last_check) const
+{
+    if (!auto_update || is_reader_kind(source_type)) return false;
+    const std::int64_t now = platform::clock_ms();
+    if (now - last_check < check_interval) return false;
+    last_check = now;
+    return file_is_newer(held);
+}
+
+// A missing or damaged file costs one attempt, not one at every redraw.
+bool track_info::failed_lately(std::int32_t source_frame) const
+{
+    const auto i = static_cast<std::size_t>(source_frame);
+    return source_frame == failed_frame && i < frame_states.size() &&
+           frame_states[i] == frame_state_type::no_image &&
+           platform::clock_ms() - failed_time < check_interval;
+}
+
+void track_info::note_result(std::int32_t source_frame, bool found)
+{
+    const auto i = static_cast<std::size_t>(source_frame);
+    if (found) {
+        if (i < frame_states.size() && frame_states[i] == frame_state_type::no_image)
+            frame_states[i] = frame_state_type::unknown;
+        return;
+    }
+    if (i < frame_states.size()) frame_states[i] = frame_state_type::no_image;
+    failed_frame = source_frame;
+    failed_time = platform::clock_ms();
+}
+
+// --- Making pictures
+
+std::shared_ptr<img::image> track_info::take_spare_image()
+{
+    image_generation++;
+    std::shared_ptr<img::image> spare = std::move(spare_image);
+    return spare && spare.use_count() == 1 ? spare : std::make_shared<img::image>();
+}
+
+void track_info::show_image(const img::image& decoded)
+{
+    const std::shared_ptr<img::image> picture = take_spare_image();
+    apply_view_to_image(*picture, decoded, load_transfer(), channels);
+    current_image = picture;
+    current_is_cached = false;
+    apply_color_keys();
+}
+
+void track_info::apply_color_keys()
+{
+    if (!has_color_keys()) return;
+    std::shared_ptr<img::image> picture;
+    if (!current_is_cached && current_image.use_count() == 1)
+        picture = std::const_pointer_cast<img::image>(current_image);
+    else
+        picture = std::make_shared<img::image>(*current_image);
+
+    if (!picture->has_color()) {
+        for (const int plane : {1, 2}) {
+            picture->bits[static_cast<std::size_t>(plane)] = 8;
+            img::copy_plane(picture->planes[static_cast<std::size_t>(plane)], picture->planes[0]);
+        }
+        picture->names[0] = 'B';
+        picture->names[1] = 'G';
+        picture->names[2] = 'R';
+    }
+    if (!picture->has_alpha()) {
+        picture->names[3] = 'A';
+        picture->bits[3] = 8;
+        picture->planes[3].resize(picture->pixel_count());
+    }
+
+    const color_key& first = ck_primary.enabled ? ck_primary : ck_secondary;
+    const auto row = static_cast<std::size_t>(picture->width);
+    parallel_ranges(picture->height, static_cast<std::int64_t>(picture->pixel_count()),
+                    [&](int begin, int end) {
+                        const std::size_t from = row * static_cast<std::size_t>(begin);
+                        const std::size_t count = row * static_cast<std::size_t>(end - begin);
+                        std::uint8_t* planes[4];
+                        for (std::size_t k = 0; k < 4; k++)
+                            planes[k] = picture->planes[k].data() + from;
+                        color_key_alpha(planes[0], planes[1], planes[2], planes[3], count, first.key,
+                                        first.slope, first.tolerance);
+                        if (ck_primary.enabled && ck_secondary.enabled)
+                            color_key_alpha_min(planes[0], planes[1], planes[2], planes[3], count,
+                                                ck_secondary.key, ck_secondary.slope, ck_secondary.tolerance);
+                    });
+    img::apply_transfer_in_place(*picture, transfer_no_lut);
+    current_image = std::move(picture);
+    current_is_cached = false;
+}

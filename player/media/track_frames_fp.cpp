@@ -1,0 +1,119 @@
+#include "platform/system.h"
+#include "player/base/parallel.h"
+#include "player/image/conversions.h"
+#include "player/image/kernels.h"
+#include "player/media/channel_display.h"
+#include "player/media/frame_loaders.h"
+#include "player/media/track_info.h"
+
+const img::image_fp* track_info::frame_image_fp_at(const composition_context& at)
+{
+    return load_frame_fp(source_frame_index_at(at.time), at);
+}
+
+const img::image_fp* track_info::load_frame_fp(std::int32_t source_frame, const composition_context& at)
+{
+    if (source_frame < 0) return nullptr;
+    try {
+        if (is_image_like(source_type)) {
+            load_stored_frame_fp(source_frame, at);
+            return current_image_fp.get();
+        }
+        switch (source_type) {
+        case ti_source_type::clipboard_image:
+            if (!current_image_fp && clipboard_image) show_image_fp(*clipboard_image);
+            break;
+        case ti_source_type::adjustment:
+            show_adjustment_fp();
+            break;
+        case ti_source_type::brush:
+        case ti_source_type::brush_sequence:
+        case ti_source_type::text:
+            load_frame(source_frame, at);
+            convert_current_image();
+            break;
+        default:
+            return nullptr;
+        }
+    } catch (const std::exception&) {
+        invalidate_image_fp();
+    }
+    return current_image_fp.get();
+}
+
+void track_info::load_stored_frame_fp(std::int32_t source_frame, const composition_context& at)
+{
+    const shown_source wanted = wanted_source(source_frame, at);
+    if (current_image_fp && current_source_fp == wanted &&
+        !file_has_changed(*current_image_fp, last_check_time_fp))
+        return;
+    invalidate_image_fp();
+    if (wanted.name.empty() || failed_lately(source_frame)) return;
+
+    if (reads_directly(at)) {
+        if (const auto decoded = read_directly(source_frame)) show_image_fp(*decoded);
+    } else {
+        const cache_key key = frame_cache_key(source_frame, at.resolution, load_transfer());
+        current_image_fp =
+            is_reader_kind(source_type)
+                ? cache_load_layer_frame_fp(key, *this, source_frame, load_transfer(), channels,
+                                            spare_image_fp)
+                : cache_load_file_frame_fp(key, auto_update, load_transfer(), channels, spare_image_fp);
+        if (current_image_fp) apply_color_keys_fp();
+    }
+    current_source_fp = wanted;
+    last_check_time_fp = platform::clock_ms();
+    note_result(source_frame, current_image_fp != nullptr);
+}
+
+std::shared_ptr<img::image_fp> track_info::take_spare_image_fp()
+{
+    std::shared_ptr<img::image_fp> spare = std::move(spare_image_fp);
+    return spare && spare.use_count() == 1 ? spare : std::make_shared<img::image_fp>();
+}
+
+void track_info::show_image_fp(const img::image& decoded)
+{
+    const std::shared_ptr<img::image_fp> picture = take_spare_image_fp();
+    apply_view_to_image_fp(*picture, decoded, load_transfer(), channels);
+    current_image_fp = picture;
+    apply_color_keys_fp();
+}
+
+// What painting and text make is 8-bit; the float picture follows it.
+void track_info::convert_current_image()
+{
+    if (current_image && current_image_fp && image_fp_generation == image_generation) return;
+    invalidate_image_fp();
+    if (!current_image) return;
+    const std::shared_ptr<img::image_fp> picture = take_spare_image_fp();
+    img::image_to_image_fp(*picture, *current_image);
+    current_image_fp = picture;
+    image_fp_generation = image_generation;
+}
+
+void track_info::apply_color_keys_fp()
+{
+    if (!has_color_keys()) return;
+    const std::shared_ptr<img::image_fp> picture =
+        current_image_fp.use_count() == 1 ? std::const_pointer_cast<img::image_fp>(current_image_fp)
+                                          : std::make_shared<img::image_fp>(*current_image_fp);
+    if (!picture->has_alpha()) picture->planes[3].resize(picture->pixel_count());
+
+    const auto apply = [&](auto kernel, const color_key& key) {
+        const img::color_fp color = img::color_fp_from_color(key.key);
+        const auto row = static_cast<std::size_t>(picture->width);
+        parallel_ranges(picture->height, static_cast<std::int64_t>(picture->pixel_count()),
+                        [&](int begin, int end) {
+                            const std::size_t from = row * static_cast<std::size_t>(begin);
+                            kernel(picture->planes[0].data() + from, picture->planes[1].data() + from,
+                                   picture->planes[2].data() + from, picture->planes[3].data() + from, color,
+                                   static_cast<float>(key.slope), static_cast<float>(key.tolerance) / 255,
+                                   row * static_cast<std::size_t>(end - begin));
+                        });
+    };
+    apply(img::key_matte_fp, ck_primary.enabled ? ck_primary : ck_secondary);
+    if (ck_primary.enabled && ck_secondary.enabled) apply(img::key_matte_min_fp, ck_secondary);
+    img::apply_transfer_fp(*picture, transfer_no_lut, false);
+    current_image_fp = picture;
+}

@@ -1,0 +1,94 @@
+#include "player/image/compositing.h"
+#include "player/image/conversions.h"
+#include "player/image/text_drawing.h"
+#include "player/media/channel_display.h"
+#include "player/media/track_info.h"
+
+#include <algorithm>
+
+// Pictures that layers make themselves.
+
+void track_info::show_adjustment()
+{
+    if (current_image && current_image->width == width && current_image->height == height) return;
+    invalidate_image();
+    if (!img::checked_image_size(width, height, 3)) return;
+    const std::shared_ptr<img::image> picture = take_spare_image();
+    img::allocate_image(*picture, "BGR", 8, width, height);
+    img::fill_image(*picture, 0, 0, 0, 0);
+    picture->attributes[0] = width / 2;
+    picture->attributes[1] = height / 2;
+    current_image = picture;
+}
+
+void track_info::show_adjustment_fp()
+{
+    if (current_image_fp && current_image_fp->width == width && current_image_fp->height == height) return;
+    invalidate_image_fp();
+    if (!img::checked_image_size(width, height, 12)) return;
+    const std::shared_ptr<img::image_fp> picture = take_spare_image_fp();
+    img::allocate_image_fp(*picture, width, height, false);
+    img::fill_image_fp(*picture, 0, 0, 0, 0);
+    current_image_fp = picture;
+}
+
+void track_info::render_brush_frame(std::int32_t source_frame)
+{
+    if (current_image && current_image->frame == source_frame) return;
+    invalidate_image();
+    const img::image* canvas = &*brush_image;
+    if (source_type == ti_source_type::brush_sequence) {
+        const auto painted = brush_frames.find(source_frame);
+        if (painted == brush_frames.end()) return;
+        canvas = &*painted->second;
+    }
+    const std::shared_ptr<img::image> picture = take_spare_image();
+    apply_view_to_image(*picture, *canvas, tf, channels);
+    picture->frame = source_frame;
+    current_image = picture;
+}
+
+// Text layers draw anew only when what they say has changed: a counter does for every frame, a title never.
+void track_info::render_text_frame(const composition_context& at)
+{
+    std::u16string shown = expand_text_variables_hook ? expand_text_variables_hook(text, at) : text;
+    if (current_image && current_image->width == width && current_image->height == height &&
+        shown == rendered_text)
+        return;
+    invalidate_image();
+    if (!img::checked_image_size(width, height, 4)) return;
+    const std::shared_ptr<img::image> picture = take_spare_image();
+    img::allocate_image(*picture, "BGRA", 8, width, height);
+    img::fill_image(*picture, 0, 0, 0, 0);
+    picture->attributes[0] = width / 2;
+    picture->attributes[1] = height / 2;
+    picture->frame = 0;
+
+    const text_style& style = text_attr;
+    const img::font font =
+        img::make_font(style.font, std::clamp(style.size, 1, 4096), style.bold, style.italic);
+    const int wrap_width = std::max(width - 8, 1);
+    // For left or top, centre, and right or bottom.
+    const auto place = [](int align, int first, int middle, int last) {
+        return align == 1 ? middle : align == 2 ? last : first;
+    };
+    if (style.has_back_color) {
+        math::point2<int> box{width, height};
+        if (!style.back_cover_layer) {
+            box = img::measure_text_in_font(shown, wrap_width, font);
+            box.x += 8;
+            box.y += 2;
+        }
+        const int left = place(style.align_x, 0, (width - box.x) / 2, width - box.x);
+        const int top = place(style.align_y, 0, (height - box.y) / 2, height - box.y);
+        img::fill_rect(*picture, {left, top, left + box.x, top + box.y}, style.back_color);
+    }
+    img::draw_text_in_font(
+        shown, wrap_width, font, *picture,
+        {place(style.align_x, 4, width / 2, width - 4), place(style.align_y, 1, height / 2, height - 1)},
+        style.color, place(style.align_x, 0, 1, 2), place(style.align_y, 0, 1, 2), style.outline_color,
+        style.shadow_color);
+    img::apply_transfer_in_place(*picture, tf);
+    current_image = picture;
+    rendered_text = std::move(shown);
+}

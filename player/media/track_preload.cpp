@@ -1,0 +1,61 @@
+#include "player/media/frame_cache.h"
+#include "player/media/frame_loaders.h"
+#include "player/media/preload.h"
+#include "player/media/track_info.h"
+
+#include <algorithm>
+
+cache_key track_info::frame_cache_key(std::int32_t source_frame, cache_resolution_type resolution,
+                                      const img::transfer& colors) const
+{
+    return {frame_source_name(source_frame),
+            layer,
+            rds,
+            rcs,
+            resolution,
+            colors.has_lut3d(),
+            colors.lut3d_hash()};
+}
+
+void track_info::request_preload(bool caching_off, std::int32_t first, std::int32_t end, bool parallel) const
+{
+    // A still is there as soon as it is shown.
+    if (caching_off || disable_cache || !is_image_like(source_type) || source_type == ti_source_type::image)
+        return;
+    const std::int64_t from = std::max<std::int64_t>(std::int64_t{first} - begin, in_point());
+    const std::int64_t to = std::min<std::int64_t>(std::int64_t{end} - begin, out_point());
+    if (from >= to) return;
+
+    // The threads get a copy that holds no pictures and that nobody changes.
+    const auto copy = std::make_shared<track_info>(*this);
+    copy->release_media();
+    const std::int64_t cycle = length();
+    const auto request = [&](std::int64_t from_in_cycle, std::int64_t to_in_cycle) {
+        auto frame = static_cast<std::int32_t>(from_in_cycle * frames / cycle);
+        const auto end_frame = static_cast<std::int32_t>((to_in_cycle - 1) * frames / cycle + 1);
+        const int tasks = parallel && source_type == ti_source_type::sequence ? preload_thread_count() : 1;
+        for (int i = 0; i < tasks && frame < end_frame; i++)
+            start_preload(copy, frame++, end_frame, tasks);
+    };
+    // Where the layer repeats, its first frames follow the last.
+    const std::int64_t start = from % cycle;
+    const std::int64_t stop = start + std::min(to - from, cycle);
+    request(start, std::min(stop, cycle));
+    if (stop > cycle) request(0, stop - cycle);
+}
+
+void track_info::cancel_preload() const
+{
+    ::cancel_preload(id);
+}
+
+void track_info::preload_frame(std::int32_t source_frame, cache_resolution_type resolution) const
+{
+    if (source_frame < 0 || disable_cache || !is_image_like(source_type)) return;
+    const cache_key key = frame_cache_key(source_frame, resolution, tf);
+    if (key.name.empty()) return;
+    if (is_reader_kind(source_type))
+        cache_preload_layer_frame(key, *this, source_frame, tf);
+    else
+        cache_preload_file_frame(key, tf);
+}

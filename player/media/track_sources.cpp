@@ -1,0 +1,127 @@
+#include "player/base/paths.h"
+#include "player/media/source_opening.h"
+#include "player/media/track_info.h"
+
+namespace {
+
+// Kinds whose source is a reader that has to be opened.
+bool needs_opening(ti_source_type type)
+{
+    return is_reader_kind(type) || type == ti_source_type::wave || type == ti_source_type::shmem ||
+           type == ti_source_type::video;
+}
+
+} // namespace
+
+void track_info::open_source()
+{
+    if (source_type != ti_source_type::none) source_type_at_open = source_type;
+    if (!needs_opening(source_type_at_open)) return;
+    track_info opened = *this;
+    if (!open_reader_source(opened, source_type_at_open, path, fpcs)) {
+        source_type = ti_source_type::none;
+        return;
+    }
+    opened.begin = begin;
+    opened.retime = retime;
+    opened.sbegin_f = sbegin_f;
+    opened.send_f = send_f;
+    opened.name = name;
+    opened.alpha_type = alpha_type;
+    opened.blend_type = blend_type;
+    opened.visible = visible;
+    opened.audible = audible;
+    *this = std::move(opened);
+}
+
+void track_info::take_source(const track_info& other)
+{
+    if (this == &other) return;
+    const bool was_r3d =
+        is_r3d() || (source_type == ti_source_type::none && source_type_at_open == ti_source_type::r3d);
+    // Stills last as long as the movie they replace, and the other way round.
+    if (frames == 1 && other.frames != 1)
+        retime = other.retime;
+    else if (frames > 1 && other.frames == 1)
+        retime = frames;
+
+    frames = other.frames;
+    fpcs = other.fpcs;
+    fpcs2 = other.fpcs2;
+    name = other.name;
+    source_type = other.source_type;
+    path = other.path;
+    mask = other.mask;
+    range = other.range;
+    names = other.names;
+    width = other.width;
+    height = other.height;
+    rtv_fields = other.rtv_fields;
+    rtv_alpha = other.rtv_alpha;
+    directshow_frame_step = other.directshow_frame_step;
+    // How a camera's raw frames are developed belongs to the layer as long as it shows such frames.
+    if (!(other.is_r3d() && was_r3d)) {
+        rds = other.rds;
+        rcs = other.rcs;
+    }
+    layer = other.layer;
+    layers = other.layers;
+    version = other.version;
+    versions = other.versions;
+
+    ffmpeg_source = other.ffmpeg_source;
+    quicktime_source = other.quicktime_source;
+    qivf_source = other.qivf_source;
+    shmem_source = other.shmem_source;
+    audio_clip = other.audio_clip;
+    clipboard_image = other.clipboard_image;
+    brush_image = other.brush_image;
+    brush_frames = other.brush_frames;
+
+    waveform_peaks.clear();
+    invalidate_images(); // the other layer's pictures have its own grading
+    clear_direct_source();
+    watcher.reset();
+    frame_states.assign(other.frame_states.size(), frame_state_type::unknown);
+}
+
+void track_info::relocate_source(const std::string& folder, bool force)
+{
+    const std::string old_path = path;
+    if (source_type == ti_source_type::sequence) {
+        const std::string old = strip_trailing_separator(path);
+        if (!force && is_directory(old)) return;
+        const std::string own_folder = join_path(folder, path_filename(old));
+        if (!names->empty() && is_regular_file(join_path(folder, names->front())))
+            path = join_path(folder, {});
+        else if (is_directory(own_folder))
+            path = join_path(own_folder, {});
+    } else if (is_image_like(source_type) || source_type == ti_source_type::wave ||
+               source_type == ti_source_type::none) {
+        if (!force && is_regular_file(path)) return;
+        const auto [parent, file] = split_path(path);
+        const std::string beside = join_path(folder, file);
+        const std::string below =
+            join_path(join_path(folder, path_filename(strip_trailing_separator(parent))), file);
+        if (is_regular_file(beside))
+            path = beside;
+        else if (is_regular_file(below))
+            path = below;
+    }
+    if (path != old_path) {
+        clear_frame_states();
+        find_versions();
+    }
+    if (source_type == ti_source_type::none) open_source();
+}
+
+void track_info::detach_media()
+{
+    release_media();
+    ffmpeg_source.reset();
+    quicktime_source.reset();
+    qivf_source.reset();
+    shmem_source.reset();
+    if (source_type != ti_source_type::embedded_audio) audio_clip.reset();
+    clear_frame_states();
+}
