@@ -18,6 +18,7 @@ track_info::track_info() : id(next_id.fetch_add(1))
 void track_info::take_new_id()
 {
     id = next_id.fetch_add(1);
+    comparison_letter = -1; // the slot stays with the original
 }
 
 void track_info::reserve_id(std::int32_t id)
