@@ -49,7 +49,8 @@ TEST(Memory, IsTheMachinesOrTheControlGroups)
     machine(unified, "0::/jobs/42\n");
     expect(unified, 8000, 6000);
     group(unified, "sys/fs/cgroup/jobs/42", "memory.max", 0, "memory.current", 900, "inactive_file 0");
-    group(unified, "sys/fs/cgroup/jobs", "memory.max", 2000, "memory.current", 1500, "inactive_file 1024000");
+    group(unified, "sys/fs/cgroup/jobs", "memory.max", 2000, "memory.current", 1500,
+          "inactive_file 524288\nactive_file 499712");
     expect(unified, 2000, 1500);
 
     scratch_folder legacy;

@@ -8,11 +8,9 @@
 #include <optional>
 #include <sstream>
 
-namespace platform
-{
+namespace platform {
 
-namespace
-{
+namespace {
 
 using std::uint64_t;
 
@@ -39,11 +37,13 @@ std::optional<uint64_t> read_number(const std::string& path)
 }
 
 struct group_files {
-    const char *folder, *limit, *usage, *cache;
+    const char *folder, *limit, *usage;
+    const char *cached, *cached_often; // files read once, and those read again
 };
-constexpr group_files unified = {"/sys/fs/cgroup", "memory.max", "memory.current", "inactive_file"};
+constexpr group_files unified = {"/sys/fs/cgroup", "memory.max", "memory.current", "inactive_file",
+                                 "active_file"};
 constexpr group_files legacy = {"/sys/fs/cgroup/memory", "memory.limit_in_bytes", "memory.usage_in_bytes",
-                                "total_inactive_file"};
+                                "total_inactive_file", "total_active_file"};
 
 void apply_group(const std::string& folder, const group_files& files, memory_state& memory)
 {
@@ -52,7 +52,9 @@ void apply_group(const std::string& folder, const group_files& files, memory_sta
     memory.total = *limit;
     // Cached files count as used, but give way when a program needs the memory.
     const uint64_t usage = read_number(folder + "/" + files.usage).value_or(0);
-    const uint64_t used = usage - std::min(usage, read_field(folder + "/memory.stat", files.cache));
+    const std::string numbers = folder + "/memory.stat";
+    const uint64_t cached = read_field(numbers, files.cached) + read_field(numbers, files.cached_often);
+    const uint64_t used = usage - std::min(usage, cached);
     memory.available = std::min(memory.available, *limit - std::min(*limit, used));
 }
 

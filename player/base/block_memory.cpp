@@ -1,17 +1,17 @@
 #include "player/base/block_memory.h"
 
 #include "platform/system.h"
+#include "player/base/heap.h"
+#include "player/base/memory_load.h"
 #include "player/base/parallel.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <new>
 
-namespace lib
-{
+namespace lib {
 
-namespace
-{
+namespace {
 
 // From here on a block has pages of its own.
 constexpr std::size_t own_pages = 256 * 1024;
@@ -22,9 +22,12 @@ void* allocate_block(std::size_t bytes)
 {
     void* block = nullptr;
     if (bytes >= own_pages) {
-        block = platform::map_pages(bytes);
+        block = allocate_patiently([](std::size_t size, std::size_t) { return platform::map_pages(size); },
+                                   bytes);
+        if (block) count_memory(static_cast<std::int64_t>(bytes));
     } else {
-        block = std::aligned_alloc(64, (bytes + 63) / 64 * 64);
+        block = allocate_patiently([](std::size_t size, std::size_t) { return std::aligned_alloc(64, size); },
+                                   (bytes + 63) / 64 * 64);
         if (block) std::memset(block, 0, bytes);
     }
     if (!block) throw std::bad_alloc();
@@ -33,10 +36,12 @@ void* allocate_block(std::size_t bytes)
 
 void free_block(void* block, std::size_t bytes) noexcept
 {
-    if (bytes >= own_pages)
+    if (bytes >= own_pages) {
         platform::unmap_pages(block, bytes);
-    else
+        count_memory(-static_cast<std::int64_t>(bytes));
+    } else {
         std::free(block);
+    }
 }
 
 void copy_block(void* to, const void* from, std::size_t bytes)

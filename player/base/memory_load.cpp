@@ -1,21 +1,91 @@
 #include "player/base/memory_load.h"
 
-#include "platform/system.h"
-
 #include <algorithm>
+#include <atomic>
+#include <exception>
 
 namespace {
 
-std::int32_t percent_used(const platform::memory_state& memory)
+using platform::memory_state;
+
+constexpr std::int64_t never = INT64_MIN / 2;
+constexpr std::int64_t holds_for_ms = 50;
+
+// Atomic, because threads that find one of them measuring go on with what was last known.
+struct measured {
+    std::atomic<std::uint64_t> total{0};
+    std::atomic<std::uint64_t> available{0};
+
+    void set(const memory_state& state)
+    {
+        total = state.total;
+        available = std::min(state.available, state.total);
+    }
+    // With the blocks taken and freed since; everything when there is no limit.
+    memory_state now(std::int64_t taken) const
+    {
+        const std::uint64_t most = total;
+        if (most == 0) return {UINT64_MAX, UINT64_MAX};
+        const std::int64_t left = static_cast<std::int64_t>(available.load()) - taken;
+        return {most, static_cast<std::uint64_t>(std::clamp<std::int64_t>(left, 0, most))};
+    }
+};
+
+constinit measured machine;
+constinit measured address_space;
+constinit std::atomic<std::int64_t> taken_since{0};
+constinit std::atomic<std::int64_t> measured_at{never};
+constinit std::atomic<bool> measuring{false};
+constinit std::atomic<memory_state (*)()> measure_machine{platform::physical_memory};
+
+void measure()
 {
-    if (memory.total == 0) return 0;
-    const std::uint64_t available = std::min(memory.available, memory.total);
-    return static_cast<std::int32_t>(100 - available * 100 / memory.total);
+    if (platform::clock_ms() - measured_at < holds_for_ms || measuring.exchange(true)) return;
+    try {
+        taken_since = 0;
+        machine.set(measure_machine.load()());
+        address_space.set(platform::address_space());
+    } catch (const std::exception&) { // no memory even for this: what we know has to do
+    }
+    measured_at = platform::clock_ms();
+    measuring = false;
+}
+
+std::int32_t percent_used(const memory_state& memory)
+{
+    if (memory.total == UINT64_MAX) return 0;
+    return static_cast<std::int32_t>(100 - memory.available * 100 / memory.total);
 }
 
 } // namespace
 
 std::int32_t memory_load_percent()
 {
-    return std::max(percent_used(platform::physical_memory()), percent_used(platform::address_space()));
+    measure();
+    const std::int64_t taken = taken_since;
+    return std::max(percent_used(machine.now(taken)), percent_used(address_space.now(taken)));
+}
+
+std::uint64_t available_memory()
+{
+    measure();
+    const std::int64_t taken = taken_since;
+    return std::min(machine.now(taken).available, address_space.now(taken).available);
+}
+
+std::uint64_t total_memory()
+{
+    measure();
+    return std::min(machine.now(0).total, address_space.now(0).total);
+}
+
+void count_memory(std::int64_t bytes)
+{
+    taken_since.fetch_add(bytes, std::memory_order_relaxed);
+}
+
+void measure_memory_with(memory_state (*machine_state)())
+{
+    measure_machine = machine_state ? machine_state : platform::physical_memory;
+    measured_at = never;
 }

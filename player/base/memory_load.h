@@ -1,7 +1,22 @@
 #pragma once
 
+#include "platform/system.h"
+
 #include <cstdint>
 
-// Memory in use, in percent: the larger of the machine's share (or that of the control group we run in) and
-// the share of the address space that this process may take. Frames leave the cache when it gets too high.
+// How much memory there is and how much is in use. The system is asked every 50 ms at most; in between, the
+// large blocks that we take and free ourselves are counted, so that whoever frees frames sees the effect at
+// once. All of this may be called in the middle of an allocation.
+
+// In percent: the larger of the machine's share (or that of the control group we run in) and the share of the
+// address space that this process may take. Frames leave the cache when it gets too high.
 std::int32_t memory_load_percent();
+// What this process could still take, and what it could take at most.
+std::uint64_t available_memory();
+std::uint64_t total_memory();
+
+// Notes a large block: its size when it is taken, minus its size when it is freed.
+void count_memory(std::int64_t bytes);
+
+// Tests measure a machine of their own. Null asks the system again.
+void measure_memory_with(platform::memory_state (*machine)());
