@@ -189,6 +189,12 @@ void difference_clamped_scaled_fp(const float* v, const float* a, float x, float
 void scale_offset_fp(const float* v, float offset, float scale, float* to, std::size_t count);
 void subtract_plane_from_fp(float value, const float* v, float* to, std::size_t count);
 
+// Grey of sRGB-encoded bytes: (54 red + 183 green + 19 blue) / 256, rounded down. The first writes it to all
+// three.
+void gray_planes_in_place(std::uint8_t* blue, std::uint8_t* green, std::uint8_t* red, std::size_t count);
+void luma_plane(const std::uint8_t* blue, const std::uint8_t* green, const std::uint8_t* red,
+                std::uint8_t* to, std::size_t count);
+
 // Colour, in linear light
 
 // Each plane becomes a row of the matrix times all three.

@@ -8,6 +8,11 @@ namespace img {
 
 namespace {
 
+inline std::uint8_t grey(std::uint8_t blue, std::uint8_t green, std::uint8_t red)
+{
+    return static_cast<std::uint8_t>(static_cast<std::uint16_t>(54 * red + 183 * green + 19 * blue) >> 8);
+}
+
 inline float luma(float blue, float green, float red)
 {
     return 0.0722f * blue + 0.7152f * green + 0.2126f * red;
@@ -28,6 +33,18 @@ inline float matte(float blue, float green, float red, const color_fp& key, floa
 }
 
 } // namespace
+
+WIDE_LOOPS void gray_planes_in_place(std::uint8_t* blue, std::uint8_t* green, std::uint8_t* red,
+                                     std::size_t count)
+{
+    each_value(count, [=](std::size_t i) { blue[i] = green[i] = red[i] = grey(blue[i], green[i], red[i]); });
+}
+
+WIDE_LOOPS void luma_plane(const std::uint8_t* blue, const std::uint8_t* green, const std::uint8_t* red,
+                           std::uint8_t* to, std::size_t count)
+{
+    each_value(count, [=](std::size_t i) { to[i] = grey(blue[i], green[i], red[i]); });
+}
 
 WIDE_LOOPS void color_matrix_fp(float* first, float* second, float* third, const std::array<float, 9>& matrix,
                                 std::size_t count)

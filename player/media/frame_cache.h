@@ -27,6 +27,21 @@ void touch_cached_frame(const cache_key& key, const cached_frame& frame);
 // Keeps a frame longer, if it is there. Thousands of calls in a row are fine.
 void promote_cached_frame(const cache_key& key);
 
+// Stands for a frame on its way into the cache. What is forgotten meanwhile may be the very file that is
+// being read: then the frame isn't stored, and the next one who asks reads the file again.
+class frame_reading
+{
+  public:
+    explicit frame_reading(const cache_key& key);
+    ~frame_reading();
+    frame_reading(const frame_reading&) = delete;
+    frame_reading& operator=(const frame_reading&) = delete;
+    void store(const cached_frame& frame);
+
+    const cache_key& key;
+    bool forgotten = false; // the cache's
+};
+
 // --- Forgetting: layers that still show such a frame keep their picture, but nobody finds it here again
 
 // `path` is a frame's name: that of its file, or the reader's path with the frame's marker.
@@ -46,8 +61,8 @@ void flush_frame_cache();
 void set_preload_free_memory_percent(std::int32_t percent);
 std::int32_t preload_free_memory_percent();
 
-// Drops the frame used least recently.
-void evict_cached_frame();
+// Drops the frame used least recently; false when there is none.
+bool evict_cached_frame();
 // Frees memory until no more than the rule allows is in use, within limits: a call takes little time.
 void trim_frame_cache(std::int32_t free_percent);
 void trim_frame_cache_idle();

@@ -19,8 +19,9 @@ void start_preload(std::shared_ptr<const track_info> layer, std::int32_t first, 
 // Drops what a layer has asked for; a frame that is being read is finished.
 void cancel_preload(std::int32_t layer_id);
 void clear_preload_queue();
-// Ends the threads for good, at the end of the program. Returns after some seconds at the latest.
-void stop_preload_threads();
+// Ends the threads for good, at the end of the program. False when one still hangs on a disk after some
+// seconds: then the program has to end without destructors, or the thread meets what they leave.
+bool stop_preload_threads();
 
 // The size at which frames are preloaded: the one that the composition shows.
 void set_preload_cache_resolution(cache_resolution_type resolution);

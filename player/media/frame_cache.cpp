@@ -1,0 +1,366 @@
+#include "player/media/frame_cache.h"
+
+#include "platform/system.h"
+#include "player/base/heap.h"
+#include "player/base/memory_load.h"
+#include "player/base/paths.h"
+#include "player/base/thread.h"
+#include "player/image/image_pool.h"
+#include "player/media/preload.h"
+
+#include <algorithm>
+#include <atomic>
+#include <list>
+#include <map>
+#include <mutex>
+#include <utility>
+#include <vector>
+
+namespace {
+
+struct entry {
+    std::weak_ptr<const img::image> frame; // found as long as anybody holds it, such as a layer that shows it
+    cached_frame held;                     // set while the frame is among the recent ones
+    // This entry's place among those. It waits in `aside` otherwise, so that moving it never allocates.
+    std::list<const cache_key*> aside;
+    std::list<const cache_key*>::iterator place;
+};
+
+using entries = std::map<cache_key, entry>; // ordered by name first
+
+struct store {
+    std::mutex mutex;
+    entries frames;
+    std::list<const cache_key*> recent; // the held frames, the one used last first
+    std::size_t sweep_at = 1000;        // entries whose frames are gone leave when there are so many in all
+    std::vector<frame_reading*> readings;
+};
+
+// Never destroyed: a preload thread may come back from a slow disk while the program ends.
+store& cache = *new store;
+
+thread_local bool holds_cache = false;
+
+// An allocation that fails under this lock can't turn to the cache for memory.
+//
+// No frame is freed under it, as that takes milliseconds: what is taken out goes to somebody who lives longer
+// than the lock.
+class cache_lock
+{
+  public:
+    cache_lock() : lock_(cache.mutex) { holds_cache = true; }
+    ~cache_lock() { holds_cache = false; }
+    cache_lock(const cache_lock&) = delete;
+    cache_lock& operator=(const cache_lock&) = delete;
+
+  private:
+    std::lock_guard<std::mutex> lock_;
+};
+
+std::atomic<std::int32_t> free_memory_percent{40};
+
+void notify_changed(const std::string& name)
+{
+    if (const auto notify = cache_notices.frame_changed) notify(name);
+}
+
+void notify_cleared()
+{
+    if (const auto notify = cache_notices.cleared) notify();
+}
+
+// --- These are called under the lock.
+
+void hold(entry& e, const cached_frame& frame)
+{
+    cache.recent.splice(cache.recent.begin(), e.held ? cache.recent : e.aside, e.place);
+    e.held = frame;
+}
+
+cached_frame let_go(entry& e)
+{
+    if (e.held) e.aside.splice(e.aside.begin(), cache.recent, e.place);
+    return std::move(e.held);
+}
+
+// The frame used least recently, as long as there are more than `keep`.
+cached_frame take_oldest(std::size_t keep, std::string* name)
+{
+    if (cache.recent.size() <= keep) return nullptr;
+    const auto oldest = cache.frames.find(*cache.recent.back());
+    if (name) *name = oldest->first.name;
+    cached_frame frame = let_go(oldest->second);
+    if (frame.use_count() == 1) cache.frames.erase(oldest);
+    return frame;
+}
+
+// Returns the frame that was there before.
+cached_frame put(const cache_key& key, const cached_frame& frame)
+{
+    if (cache.frames.size() >= cache.sweep_at) {
+        std::erase_if(cache.frames, [](const auto& at) { return at.second.frame.expired(); });
+        cache.sweep_at = std::max<std::size_t>(1000, 2 * cache.frames.size());
+    }
+    std::list<const cache_key*> place(1);
+    const auto [at, is_new] = cache.frames.try_emplace(key);
+    entry& e = at->second;
+    if (is_new) {
+        place.front() = &at->first;
+        e.place = place.begin();
+        e.aside.swap(place);
+    }
+    e.frame = frame;
+    return let_go(e);
+}
+
+// Moves the frames whose names begin so, and fit, to `gone`. What is being read just now may be what the file
+// held before: it is forgotten too.
+template <class Fits>
+void take_out(const std::string& beginning, Fits fits, entries& gone)
+{
+    for (auto at = cache.frames.lower_bound({.name = beginning});
+         at != cache.frames.end() && at->first.name.starts_with(beginning);) {
+        const auto next = std::next(at);
+        if (fits(at->first.name, at->second.frame.lock())) {
+            if (at->second.held)
+                at->second.aside.splice(at->second.aside.begin(), cache.recent, at->second.place);
+            gone.insert(cache.frames.extract(at));
+        }
+        at = next;
+    }
+    for (frame_reading* reading : cache.readings)
+        if (reading->key.name.starts_with(beginning) && fits(reading->key.name, nullptr))
+            reading->forgotten = true;
+}
+
+// --- Without it
+
+std::int64_t bytes_of(const img::image& frame)
+{
+    std::size_t bytes = 0;
+    for (const auto& plane : frame.planes)
+        bytes += plane.capacity();
+    return static_cast<std::int64_t>(bytes);
+}
+
+// Frees frames. Gigabytes take the system long enough to be seen, so they are left to a thread of their own.
+// `bytes` are those that nobody else holds; they count as free at once.
+template <class Frames>
+void free_frames(Frames frames, std::int64_t bytes)
+{
+    if (bytes < 64 << 20) return;
+    count_memory(-bytes);
+    try {
+        lib::thread([frames = std::move(frames), bytes]() mutable {
+            frames.clear();
+            count_memory(bytes); // every plane has counted itself
+        }).detach();
+    } catch (const std::exception&) { // no such thread: they are gone already
+        count_memory(bytes);
+    }
+}
+
+// Takes out up to `count` frames, those first that haven't been used for the longest time, but leaves `keep`.
+bool evict(int count, std::size_t keep)
+{
+    std::vector<cached_frame> frames;
+    std::int64_t bytes = 0;
+    std::string name;
+    frames.reserve(static_cast<std::size_t>(count));
+    while (count-- > 0) {
+        {
+            const cache_lock lock;
+            cached_frame frame = take_oldest(keep, &name);
+            if (!frame) break;
+            frames.push_back(std::move(frame));
+        }
+        if (frames.back().use_count() == 1) bytes += bytes_of(*frames.back());
+        notify_changed(name);
+    }
+    const bool any = !frames.empty();
+    free_frames(std::move(frames), bytes);
+    return any;
+}
+
+// One frame leaves while more memory is in use than allowed, ten more when it is far more. The frame used
+// last stays: it is on screen, and would be read again for every change of its colours.
+bool apply_memory_rule(std::int32_t free_percent)
+{
+    const std::int32_t load = memory_load_percent();
+    int count = load > 100 - free_percent ? 1 : 0;
+    if (load > 105 - free_percent || load > 96) count += 10;
+    return count > 0 && evict(count, 1);
+}
+
+// For allocations that fail.
+bool release(std::size_t bytes)
+{
+    if (holds_cache) return false;
+    img::empty_image_pools();
+    std::int64_t freed = 0;
+    bool any = false;
+    while (!any || freed < static_cast<std::int64_t>(bytes)) {
+        cached_frame frame;
+        {
+            const cache_lock lock;
+            frame = take_oldest(0, nullptr);
+        }
+        if (!frame) break;
+        if (frame.use_count() == 1) freed += bytes_of(*frame);
+        any = true;
+    }
+    if (any) notify_cleared();
+    return any;
+}
+
+const bool serves_allocations = (lib::release_memory = release, true);
+
+bool is_known(const std::string& name)
+{
+    const cache_lock lock;
+    const auto at = cache.frames.lower_bound({.name = name});
+    return (at != cache.frames.end() && at->first.name == name) || !cache.readings.empty();
+}
+
+template <class Fits>
+void forget(const std::string& beginning, Fits fits)
+{
+    entries gone;
+    {
+        const cache_lock lock;
+        take_out(beginning, fits, gone);
+    }
+    std::int64_t bytes = 0;
+    for (const auto& [key, e] : gone)
+        if (e.held.use_count() == 1) bytes += bytes_of(*e.held);
+    free_frames(std::move(gone), bytes);
+}
+
+} // namespace
+
+cached_frame find_cached_frame(const cache_key& key)
+{
+    const cache_lock lock;
+    const auto at = cache.frames.find(key);
+    return at == cache.frames.end() ? nullptr : at->second.frame.lock();
+}
+
+bool is_frame_cached(const cache_key& key)
+{
+    return find_cached_frame(key) != nullptr;
+}
+
+void store_cached_frame(const cache_key& key, const cached_frame& frame)
+{
+    cached_frame before;
+    const cache_lock lock;
+    before = put(key, frame);
+}
+
+void touch_cached_frame(const cache_key& key, const cached_frame& frame)
+{
+    {
+        const cache_lock lock;
+        const auto at = cache.frames.find(key);
+        if (at == cache.frames.end() || at->second.frame.lock() != frame) return;
+        hold(at->second, frame);
+    }
+    notify_changed(key.name);
+    apply_memory_rule(free_memory_percent);
+}
+
+void promote_cached_frame(const cache_key& key)
+{
+    const cache_lock lock;
+    const auto at = cache.frames.find(key);
+    if (at == cache.frames.end()) return;
+    if (const cached_frame frame = at->second.frame.lock()) hold(at->second, frame);
+}
+
+frame_reading::frame_reading(const cache_key& of) : key(of)
+{
+    const cache_lock lock;
+    cache.readings.push_back(this);
+}
+
+frame_reading::~frame_reading()
+{
+    const cache_lock lock;
+    std::erase(cache.readings, this);
+}
+
+void frame_reading::store(const cached_frame& frame)
+{
+    cached_frame before;
+    const cache_lock lock;
+    if (!forgotten) before = put(key, frame);
+}
+
+void forget_cached_file(const std::string& path)
+{
+    forget(path, [&](const std::string& name, const cached_frame&) { return name == path; });
+    notify_changed(path);
+}
+
+void forget_stale_cached_frames(const std::string& path)
+{
+    if (!is_known(path)) { // thousands of files may be asked about, most of them never shown
+        notify_cleared();
+        return;
+    }
+    const std::int32_t time = file_mtime(path);
+    forget(path, [&](const std::string& name, const cached_frame& frame) {
+        return name == path && (!frame || (time != 0 && frame->file_time != time));
+    });
+    notify_cleared();
+}
+
+void forget_cached_folder(const std::string& folder)
+{
+    const std::string inside = strip_trailing_separator(folder);
+    forget(inside, [&](const std::string& name, const cached_frame&) {
+        return strip_trailing_separator(path_directory(name)) == inside;
+    });
+    notify_cleared();
+}
+
+bool cached_frame_is_stale(const img::image& frame, const std::string& path)
+{
+    if (frame.source_path != path) return true;
+    const std::int32_t time = file_mtime(path);
+    return time != 0 && frame.file_time != time;
+}
+
+void flush_frame_cache()
+{
+    clear_preload_queue();
+    forget("", [](const std::string&, const cached_frame&) { return true; });
+    platform::trim_heap();
+    notify_cleared();
+}
+
+void set_preload_free_memory_percent(std::int32_t percent)
+{
+    free_memory_percent = percent;
+}
+
+std::int32_t preload_free_memory_percent()
+{
+    return free_memory_percent;
+}
+
+bool evict_cached_frame()
+{
+    return evict(1, 0);
+}
+
+void trim_frame_cache(std::int32_t free_percent)
+{
+    for (int pass = 0; pass < 32 && apply_memory_rule(free_percent); ++pass) {
+    }
+}
+
+void trim_frame_cache_idle()
+{
+    trim_frame_cache(free_memory_percent);
+}

@@ -1,0 +1,230 @@
+#include "player/media/frame_loaders.h"
+
+#include "player/base/command_messages.h"
+#include "player/base/parallel.h"
+#include "player/base/paths.h"
+#include "player/formats/format.h"
+#include "player/image/conversions.h"
+#include "player/media/channel_display.h"
+#include "player/media/frame_cache.h"
+#include "player/media/track_info.h"
+
+#include <chrono>
+#include <functional>
+#include <new>
+
+namespace {
+
+// --- Cached frames
+
+// How to come by a frame that isn't in the cache.
+struct origin {
+    const img::transfer& tf; // with the 3D table that the key tells of
+    bool check_stale;
+    std::function<bool(img::image& out)> read; // at full size; false when there is no such frame
+};
+
+// Every `step`-th pixel of every `step`-th row.
+template <class Value>
+void thin_out(const img::image& full, const img::image& out, int plane, int step, void* to_plane)
+{
+    const auto* from = reinterpret_cast<const Value*>(full.planes[plane].data());
+    auto* to = static_cast<Value*>(to_plane);
+    parallel_ranges(out.height, std::int64_t{out.width} * out.height, [&](int begin, int end) {
+        for (std::ptrdiff_t y = begin; y < end; ++y)
+            for (std::ptrdiff_t x = 0; x < out.width; ++x)
+                to[y * out.width + x] = from[y * step * full.width + x * step];
+    });
+}
+
+void reduce_image(img::image& out, const img::image& full, cache_resolution_type resolution)
+{
+    const int step = cache_factor(resolution);
+    img::allocate_image_as(out, full.names, 8, (full.width + step - 1) / step,
+                           (full.height + step - 1) / step);
+    out.copy_attributes(full);
+    out.attributes[0] /= step;
+    out.attributes[1] /= step;
+    for (int k = 0; k < 8; ++k) {
+        if (!full.names[k]) continue;
+        out.bits[k] = full.bits[k];
+        out.planes[k].resize(out.pixel_count() * out.bytes_per_value(k));
+        const auto thin = full.bits[k] == 32   ? thin_out<std::uint32_t>
+                          : full.bits[k] == 16 ? thin_out<std::uint16_t>
+                                               : thin_out<std::uint8_t>;
+        thin(full, out, k, step, out.planes[k].data());
+    }
+}
+
+// Finds the frame or makes it, from one that is less far on its way if there is one. Only the result has to
+// be kept by the caller. Null when the frame can't be read.
+cached_frame build_frame(const cache_key& key, const origin& from)
+{
+    const cached_frame known = find_cached_frame(key);
+    if (known && !(from.check_stale && cached_frame_is_stale(*known, key.name))) return known;
+
+    frame_reading reading(key);
+    const auto made = std::make_shared<img::image>();
+    cache_key before = key;
+    if (key.has_lut3d) {
+        before.has_lut3d = false;
+        before.lut3d_hash = 0;
+        const cached_frame plain = build_frame(before, from);
+        if (!plain) return nullptr;
+        from.tf.apply_lut3d_to_packed_image(*plain, *made);
+    } else if (key.resolution != cache_resolution_type::full) {
+        before.resolution = cache_resolution_type::full;
+        const cached_frame full = build_frame(before, from);
+        if (!full) return nullptr;
+        reduce_image(*made, *full, key.resolution);
+    } else if (!from.read(*made)) {
+        return nullptr;
+    }
+    reading.store(made);
+    return made;
+}
+
+void read_file(img::image& out, const img::format& format, const cache_key& key)
+{
+    using seconds = std::chrono::seconds;
+    const std::int32_t time = file_mtime(key.name);
+    const auto now = std::chrono::floor<seconds>(std::chrono::system_clock::now()).time_since_epoch();
+    format.load(out, key.name, key.layer);
+    out.source_path = key.name;
+    // A renderer may be writing the file just now, and times count whole seconds. An earlier time than the
+    // file's has it read again when somebody looks for changes.
+    out.file_time = time >= now.count() ? time - 1 : time;
+}
+
+origin file_origin(const img::format& format, const cache_key& key, bool check_stale, const img::transfer& tf)
+{
+    return {tf, check_stale, [&](img::image& out) {
+                read_file(out, format, key);
+                return true;
+            }};
+}
+
+origin layer_origin(const cache_key& key, const track_info& layer, std::int32_t frame,
+                    const img::transfer& tf)
+{
+    return {tf, false, [&key, &layer, frame](img::image& out) {
+                if (!layer.read_source_frame(frame, out)) return false;
+                out.source_path = key.name;
+                return true;
+            }};
+}
+
+cached_frame keep_frame(const cache_key& key, const origin& from)
+{
+    cached_frame frame = build_frame(key, from);
+    if (frame) touch_cached_frame(key, frame);
+    return frame;
+}
+
+// --- Pictures for display
+
+// Calls load() until there is memory for it. The cache makes room as long as it has frames.
+template <class Load>
+auto load_reporting(const std::string& name, Load load) -> decltype(load())
+{
+    for (int tries = 0; tries < 16; ++tries) {
+        try {
+            return load();
+        } catch (const std::bad_alloc&) {
+            if (!evict_cached_frame()) break;
+            evict_cached_frame();
+        } catch (const io::exception& error) {
+            report_io_exception(error);
+            return {};
+        } catch (const std::exception& error) {
+            report_exception(name, error);
+            return {};
+        }
+    }
+    report_out_of_memory(name);
+    return {};
+}
+
+template <class Image>
+std::shared_ptr<Image> image_to_fill(std::shared_ptr<Image>& spare)
+{
+    return spare.use_count() == 1 ? std::move(spare) : std::make_shared<Image>();
+}
+
+shown_frame show(const cache_key& key, const origin& from, channel_view channels,
+                 std::shared_ptr<img::image>& spare)
+{
+    const cached_frame frame = keep_frame(key, from);
+    if (!frame) return {};
+    if (channels == channel_view::rgb && img::transfer_is_neutral(*frame, from.tf)) return {frame, true};
+    const auto out = image_to_fill(spare);
+    apply_view_to_image(*out, *frame, from.tf, channels);
+    return {out, false};
+}
+
+std::shared_ptr<const img::image_fp> show_fp(const cache_key& key, const origin& from, channel_view channels,
+                                             std::shared_ptr<img::image_fp>& spare)
+{
+    const cached_frame frame = keep_frame(key, from);
+    if (!frame) return {};
+    const auto out = image_to_fill(spare);
+    apply_view_to_image_fp(*out, *frame, from.tf, channels);
+    return out;
+}
+
+} // namespace
+
+shown_frame cache_load_file_frame(const cache_key& key, bool check_stale, const img::transfer& tf,
+                                  channel_view channels, std::shared_ptr<img::image>& spare)
+{
+    const img::format* format = img::find_format(key.name);
+    if (!format) return {};
+    const origin from = file_origin(*format, key, check_stale, tf);
+    return load_reporting(key.name, [&] { return show(key, from, channels, spare); });
+}
+
+std::shared_ptr<const img::image_fp> cache_load_file_frame_fp(const cache_key& key, bool check_stale,
+                                                              const img::transfer& tf, channel_view channels,
+                                                              std::shared_ptr<img::image_fp>& spare)
+{
+    const img::format* format = img::find_format(key.name);
+    if (!format) return {};
+    const origin from = file_origin(*format, key, check_stale, tf);
+    return load_reporting(key.name, [&] { return show_fp(key, from, channels, spare); });
+}
+
+shown_frame cache_load_layer_frame(const cache_key& key, const track_info& layer, std::int32_t frame,
+                                   const img::transfer& tf, channel_view channels,
+                                   std::shared_ptr<img::image>& spare)
+{
+    const origin from = layer_origin(key, layer, frame, tf);
+    return load_reporting(key.name, [&] { return show(key, from, channels, spare); });
+}
+
+std::shared_ptr<const img::image_fp> cache_load_layer_frame_fp(const cache_key& key, const track_info& layer,
+                                                               std::int32_t frame, const img::transfer& tf,
+                                                               channel_view channels,
+                                                               std::shared_ptr<img::image_fp>& spare)
+{
+    const origin from = layer_origin(key, layer, frame, tf);
+    return load_reporting(key.name, [&] { return show_fp(key, from, channels, spare); });
+}
+
+void cache_preload_file_frame(const cache_key& key, const img::transfer& tf)
+{
+    const img::format* format = img::find_format(key.name);
+    if (!format) return;
+    try {
+        keep_frame(key, file_origin(*format, key, false, tf));
+    } catch (const std::exception&) {
+    }
+}
+
+void cache_preload_layer_frame(const cache_key& key, const track_info& layer, std::int32_t frame,
+                               const img::transfer& tf)
+{
+    try {
+        keep_frame(key, layer_origin(key, layer, frame, tf));
+    } catch (const std::exception&) {
+    }
+}
