@@ -6,8 +6,7 @@
 #include <string>
 #include <string_view>
 
-namespace platform
-{
+namespace platform {
 
 enum class open_mode {
     read,      // an existing file; a folder is refused
@@ -39,6 +38,11 @@ class file
     // `done` is short only at the end of the file or after an error.
     int read(void* buffer, std::int64_t count, std::int64_t& done);
     int read_at(std::int64_t offset, void* buffer, std::int64_t count, std::int64_t& done) const;
+    // For large pieces that are read once: straight from the disk into the buffer, which spares a copy and
+    // leaves other files in the system's cache. False when the cache has the piece already, and when the
+    // disk, the file's size or an address that isn't aligned forbids it: read_at is right then. No other
+    // thread may use the file meanwhile.
+    bool read_uncached(std::int64_t offset, void* buffer, std::int64_t count);
     int write(const void* buffer, std::int64_t count);
     int write_at(std::int64_t offset, const void* buffer, std::int64_t count);
 

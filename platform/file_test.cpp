@@ -3,6 +3,7 @@
 #include "platform/replace_file.h"
 #include "tests/scratch_folder.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -11,8 +12,7 @@
 namespace fs = std::filesystem;
 using namespace platform;
 
-namespace
-{
+namespace {
 
 // Names in the folder, without "." and "..".
 std::vector<std::string> names_in(const std::string& folder)
@@ -54,6 +54,31 @@ TEST(File, OpensAsAskedFor)
     ASSERT_EQ(opened.open(path, open_mode::write), 0);
     EXPECT_EQ(opened.close(), 0);
     EXPECT_EQ(scratch.read("a"), "");
+}
+
+TEST(File, ReadsPastTheCache)
+{
+    scratch_folder scratch;
+    const std::string contents(1 << 20, 'x');
+    const std::string path = scratch.write("a", contents);
+    file opened;
+    ASSERT_EQ(opened.open(path, open_mode::read_write), 0);
+    alignas(4096) static char buffer[1 << 20];
+    const auto read = [&](std::int64_t offset) {
+        std::fill(std::begin(buffer), std::end(buffer), 0);
+        return opened.read_uncached(offset, buffer, sizeof buffer);
+    };
+    EXPECT_FALSE(read(0)) << "it has just been written";
+    ASSERT_EQ(opened.sync(), 0);
+    posix_fadvise(opened.descriptor(), 0, 0, POSIX_FADV_DONTNEED);
+    // Not every file system can do it.
+    if (read(0)) {
+        EXPECT_EQ(std::string_view(buffer, sizeof buffer), contents);
+    }
+    EXPECT_FALSE(read(4096)) << "the file ends early";
+    std::int64_t done;
+    EXPECT_EQ(opened.read_at(1, buffer, 7, done), 0) << "ordinary reads go on as before";
+    EXPECT_EQ(done, 7);
 }
 
 TEST(File, KnowsTheSameFileByTwoNames)

@@ -14,11 +14,9 @@
 #include <cstdio>
 #include <utility>
 
-namespace platform
-{
+namespace platform {
 
-namespace
-{
+namespace {
 
 int flags_of(open_mode mode)
 {
@@ -62,6 +60,25 @@ int transfer_all(std::int64_t count, std::int64_t& done, Transfer transfer)
 int written(int error, std::int64_t done, std::int64_t count)
 {
     return error == 0 && done < count ? EIO : error;
+}
+
+// Looks at a few pages. True for files that we may not ask about, too.
+bool seems_cached(int handle, std::int64_t offset, std::int64_t count)
+{
+    constexpr std::int64_t samples = 8;
+    const std::int64_t page = sysconf(_SC_PAGESIZE);
+    const std::int64_t begin = offset / page * page;
+    const auto bytes = static_cast<std::size_t>(offset + count - begin);
+    void* memory = mmap(nullptr, bytes, PROT_READ, MAP_SHARED, handle, begin);
+    if (memory == MAP_FAILED) return true;
+    int cached = 0;
+    for (std::int64_t i = 0; i < samples; i++) {
+        unsigned char state = 1;
+        mincore(static_cast<char*>(memory) + count * i / samples / page * page, 1, &state);
+        cached += state & 1;
+    }
+    munmap(memory, bytes);
+    return cached > samples / 2;
 }
 
 int result_of(int returned)
@@ -128,6 +145,17 @@ int file::read_at(std::int64_t offset, void* buffer, std::int64_t count, std::in
         return ::pread(handle_, static_cast<char*>(buffer) + at, static_cast<std::size_t>(count - at),
                        offset + at);
     });
+}
+
+bool file::read_uncached(std::int64_t offset, void* buffer, std::int64_t count)
+{
+    if (seems_cached(handle_, offset, count)) return false;
+    const int flags = fcntl(handle_, F_GETFL);
+    if (flags < 0 || fcntl(handle_, F_SETFL, flags | O_DIRECT) != 0) return false;
+    std::int64_t done = 0;
+    const int error = read_at(offset, buffer, count, done);
+    fcntl(handle_, F_SETFL, flags);
+    return error == 0 && done == count;
 }
 
 int file::write(const void* buffer, std::int64_t count)
