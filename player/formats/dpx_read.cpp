@@ -100,6 +100,17 @@ void unpack_row(const std::uint8_t* row, const dpx_layout& layout, image& out, s
         split_bgr24(row, to(2), to(1), to(0), width);
 }
 
+// One request for the whole picture, past the system's cache. Servers answer large ones slowly.
+bool dpx_read_unbuffered(input_file& file, std::int64_t offset, byte_plane& words)
+{
+    constexpr std::int64_t sector = 512;
+    constexpr std::int64_t dpx_large_read_limit = 0x1ff8800;
+    const auto size = static_cast<std::int64_t>(words.size());
+    if (offset % sector != 0 || size % sector != 0) return false;
+    if (offset + size > dpx_large_read_limit && platform::is_remote(file.path())) return false;
+    return file.read_uncached(offset, words.data(), size);
+}
+
 const dpx_fmt dpx;
 const format_registration registration(dpx, {"dpx", "cin"});
 
@@ -111,6 +122,8 @@ void dpx_fmt::load(image& out, const std::string& path, const layer&) const
     const dpx_layout layout = read_dpx_layout(file, out);
     const std::int64_t row_bytes = row_size(layout, file.size());
     const std::int64_t distance = row_bytes + layout.line_padding;
+    const bool in_one_piece = layout.packed_words() && !layout.bottom_up && layout.line_padding == 0;
+    if (in_one_piece && dpx_read_unbuffered(file, layout.offset, out.planes[0])) return;
 
     // Where the file ends early the picture is black.
     const auto read = [&](std::int64_t row, std::uint8_t* to, std::int64_t bytes) {
@@ -118,7 +131,7 @@ void dpx_fmt::load(image& out, const std::string& path, const layer&) const
         std::fill(to + done, to + bytes, std::uint8_t{0});
     };
     const auto read_rows = [&](int begin, int end) {
-        if (layout.packed_words() && !layout.bottom_up && layout.line_padding == 0)
+        if (in_one_piece)
             return read(begin, out.planes[0].data() + begin * row_bytes, (end - begin) * row_bytes);
         std::vector<std::uint8_t> row(layout.packed_words() ? 0 : static_cast<std::size_t>(row_bytes));
         for (int i = begin; i < end; i++) {

@@ -74,6 +74,11 @@ class input_file : public io::binary_reader
     // For readers that take large pieces at places of their own choosing, on several threads. Leaves the
     // position.
     std::int64_t read_at(std::int64_t offset, void* buffer, std::int64_t count) const;
+    // See platform::file.
+    bool read_uncached(std::int64_t offset, void* buffer, std::int64_t count)
+    {
+        return file_.read_uncached(offset, buffer, count);
+    }
 
   private:
     std::string path_;
