@@ -96,9 +96,11 @@ void write_exr(const Image& in, const std::string& path, const export_options& o
 
 void exr_fmt::save(const image& in, const std::string& path, const export_options& options) const
 {
-    if (!in.names[0]) throw io::invalid_format(path, "Cannot export an empty image");
-    const bool color = in.names[1] && in.names[2];
-    const bool alpha = in.has_alpha() && !options.ignore_alpha;
+    const std::vector<int> planes = planes_to_save(in, options.ignore_alpha);
+    if (planes.empty()) throw io::invalid_format(path, "Cannot export an empty image");
+    const bool alpha = planes.size() % 2 == 0;
+    std::array<int, 4> sources = {0, 0, 0, planes.back()};
+    if (planes.size() >= 3) std::copy_n(planes.begin(), 3, sources.begin());
 
     std::array<std::uint16_t, 256> color_halves;
     std::array<std::uint16_t, 256> alpha_halves;
@@ -107,7 +109,7 @@ void exr_fmt::save(const image& in, const std::string& path, const export_option
         alpha_halves[i] = nearest_half(static_cast<float>(i) / 255);
     }
     write_exr(in, path, options, alpha, [&](std::size_t plane, std::size_t first, std::uint16_t* row) {
-        const std::uint8_t* from = in.planes[color || plane == 3 ? plane : 0].data() + first;
+        const std::uint8_t* from = in.planes[static_cast<std::size_t>(sources[plane])].data() + first;
         const auto& halves = plane == 3 ? alpha_halves : color_halves;
         for (int x = 0; x < in.width; x++)
             row[x] = halves[from[x]];
