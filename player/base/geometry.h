@@ -13,6 +13,14 @@ struct point2 {
     friend bool operator==(const point2&, const point2&) = default;
 };
 
+template <class T>
+struct point3 {
+    T x{};
+    T y{};
+    T z{};
+    friend bool operator==(const point3&, const point3&) = default;
+};
+
 // Right and bottom are exclusive.
 template <class T>
 struct rect {

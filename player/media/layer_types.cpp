@@ -75,3 +75,11 @@ char reader_letter(ti_source_type type)
 {
     return kind_of(type).letter;
 }
+
+const char* channel_letters(channel_view channels)
+{
+    constexpr std::array<const char*, 12> letters{"B", "B", "RG", "G", "G", "RB",
+                                                  "R", "R", "GB", "",  "A", "L"};
+    const auto i = static_cast<std::size_t>(channels);
+    return i < letters.size() ? letters[i] : "";
+}

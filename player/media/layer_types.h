@@ -70,6 +70,8 @@ enum class channel_view : std::int32_t {
     alpha,
     luma
 };
+// What labels say of it: "B", "RG" ...; empty for all colours.
+const char* channel_letters(channel_view channels);
 
 // What is known of one source frame; a layer holds one byte for each.
 enum class frame_state_type : std::uint8_t { unknown, absent, available, no_image };
@@ -86,6 +88,14 @@ struct r3d_color_settings {
     std::int32_t gamma_curve = 0;
     std::int32_t video_track = 0;
     friend auto operator<=>(const r3d_color_settings&, const r3d_color_settings&) = default;
+};
+
+// A setting of the colour correction that each channel has for itself.
+struct split_cc_value {
+    double red = 0;
+    double green = 0;
+    double blue = 0;
+    friend bool operator==(const split_cc_value&, const split_cc_value&) = default;
 };
 
 struct color_key {

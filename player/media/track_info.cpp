@@ -79,6 +79,7 @@ void track_info::invalidate_image_fp()
 
 void track_info::invalidate_images()
 {
+    failed_frame = -1; // what failed may succeed now
     invalidate_image();
     invalidate_image_fp();
 }

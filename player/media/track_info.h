@@ -15,6 +15,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace jiv {
@@ -24,7 +25,7 @@ class ffmpeg_context;
 class qt_context;
 class shmem_context;
 class wave_context;
-class directory_watcher;
+class folder_watch;
 struct qivf_load_context;
 
 // What a layer needs to know of the composition that shows it.
@@ -181,7 +182,7 @@ struct track_info {
     std::vector<frame_state_type> frame_states; // one for each source frame
     std::vector<std::int16_t> waveform_peaks;   // -1: not computed
     double waveform_loaded = -1;
-    std::shared_ptr<directory_watcher> watcher;
+    std::shared_ptr<folder_watch> watcher;
     std::shared_ptr<img::image> direct_source_image; // decoded without the cache
     cache_key direct_source_key;
 
@@ -243,6 +244,17 @@ struct track_info {
 
     // A file's path, or that of a reader's movie with the frame's marker; empty for other kinds.
     std::string frame_source_name(std::int32_t source_frame) const;
+    // What the layer shows where a user asks for a file: the first one of a sequence.
+    std::string source_file() const;
+    // The file behind the picture at a time.
+    std::string frame_path(double time, bool hide_shared_memory) const;
+    // What to call the frame at a time when it is saved, without an extension.
+    std::string frame_export_stem(double time) const;
+    // The digits at the end of the current file's name; empty for movies.
+    std::string file_frame_number(const composition_context& at) const;
+    // The name with the chosen layer of the file, and with all that the track area shows.
+    std::string display_name() const;
+    std::u16string label_at(double time) const;
 
     // --- Pictures (track_frames.cpp, track_frames_fp.cpp)
 
@@ -254,6 +266,30 @@ struct track_info {
     // The same for the frame under a position of the timeline.
     const img::image* frame_image_at(const composition_context& at);
     const img::image_fp* frame_image_fp_at(const composition_context& at);
+
+    // --- What the current frame's file says (track_attributes.cpp). These read no pixels that are in memory
+    // already.
+
+    // Null when there is no frame or the layer makes its pictures itself.
+    std::shared_ptr<const img::frame_source> frame_attributes(const composition_context& at) const;
+    std::int32_t embedded_frame_number(const composition_context& at) const; // -1: none
+    std::map<std::string, std::string> frame_metadata(const composition_context& at) const;
+    img::timecode frame_timecode(const composition_context& at) const;
+    img::timecode frame_timecode2(const composition_context& at) const;
+    img::keycode frame_keycode(const composition_context& at) const;
+    std::int32_t image_width(const composition_context& at) const;
+    std::int32_t image_height(const composition_context& at) const;
+    // The size of the picture that the layer holds, in pixels of its source; half the width for two views
+    // side by side.
+    std::int32_t source_width(cache_resolution_type resolution, bool caching_off) const;
+    std::int32_t source_height(cache_resolution_type resolution, bool caching_off) const;
+
+    struct encoding {
+        bool is_log = false;
+        bool is_integer = true;
+        friend bool operator==(const encoding&, const encoding&) = default;
+    };
+    encoding source_encoding() const; // a guess by the kind of file
 
     // --- Sources (track_sources.cpp; source_opening.h has the openers)
 
@@ -294,6 +330,27 @@ struct track_info {
     void cancel_preload() const;
     // Brings one source frame into the cache; what the preload threads do.
     void preload_frame(std::int32_t source_frame, cache_resolution_type resolution) const;
+    // Keeps the frame at a time in the cache for longer. Loads nothing.
+    void touch_cached_frame(double time, cache_resolution_type resolution) const;
+
+    // --- Whether frames are in memory, and when to read them again (track_cache.cpp)
+
+    frame_state_type frame_state(std::int32_t source_frame, cache_resolution_type resolution);
+    // The same for the whole layer. `unknown` says that each frame has a state of its own.
+    frame_state_type cache_state(cache_resolution_type resolution);
+    // The cache has dropped a frame of this name or got one: ask it again.
+    void forget_cached_frame(const std::string& name);
+
+    void reload_frame_file(double time);
+    void reload_files(); // those that have changed
+    // Forgets all that was made from the layer's source.
+    void invalidate_all();
+
+    // Watches a sequence's folder for new files, or stops that. Sequences opened with a list of frames have
+    // none.
+    void toggle_directory_watch();
+    void stop_directory_watch() { watcher.reset(); }
+    bool directory_changed(); // once for every change
 
     // --- Place (track_geometry.cpp)
 
@@ -322,6 +379,13 @@ struct track_info {
     box bounds(cache_resolution_type resolution, bool caching_off) const;
 
   private:
+    struct picture_facts {
+        std::shared_ptr<const img::frame_source> source;
+        std::int32_t width = 0;
+        std::int32_t height = 0;
+    };
+    picture_facts current_picture(const composition_context& at) const;
+
     bool has_color_keys() const { return ck_primary.enabled || ck_secondary.enabled; }
     // Keys see the colours as they come; the grading follows them.
     const img::transfer& load_transfer() const { return has_color_keys() ? transfer_no_cc : tf; }
@@ -351,3 +415,6 @@ struct track_info {
     void apply_color_keys_fp();
     std::shared_ptr<img::image_fp> take_spare_image_fp();
 };
+
+// The number at the end of a file's name, with its zeros and without the extension; empty when there is none.
+std::string trailing_digits(std::string_view path);

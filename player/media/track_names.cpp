@@ -1,4 +1,9 @@
+#include "player/base/paths.h"
+#include "player/base/text.h"
 #include "player/media/track_info.h"
+
+#include <algorithm>
+#include <cstdio>
 
 std::string track_info::frame_source_name(std::int32_t source_frame) const
 {
@@ -20,4 +25,66 @@ std::string track_info::frame_source_name(std::int32_t source_frame) const
     std::int64_t number = source_frame;
     if (source_type == ti_source_type::directshow) number *= directshow_frame_step;
     return path + '\\' + letter + ',' + std::to_string(number);
+}
+
+std::string track_info::source_file() const
+{
+    if (source_type == ti_source_type::sequence) return names->empty() ? path : path + names->front();
+    const bool has_file = is_image_like(source_type) || source_type == ti_source_type::wave ||
+                          source_type == ti_source_type::none;
+    return has_file ? path : std::string();
+}
+
+std::string track_info::frame_path(double time, bool hide_shared_memory) const
+{
+    if (source_type == ti_source_type::sequence) return frame_source_name(source_frame_index_at(time));
+    if (source_type == ti_source_type::shmem) return hide_shared_memory ? std::string() : path;
+    return source_file();
+}
+
+std::string track_info::frame_export_stem(double time) const
+{
+    if (source_type == ti_source_type::image) return replace_extension(path, {});
+    const std::int32_t frame = source_frame_index_at(time);
+    if (source_type == ti_source_type::sequence) return replace_extension(frame_source_name(frame), {});
+    if (frame < 0 || (!is_reader_kind(source_type) && source_type != ti_source_type::wave)) return {};
+    char number[16];
+    std::snprintf(number, sizeof number, "_%05d", frame);
+    return replace_extension(path, {}) + number;
+}
+
+std::string trailing_digits(std::string_view path)
+{
+    const std::string stem = path_stem(path);
+    const std::size_t last = stem.find_last_not_of("0123456789");
+    return last == stem.npos ? stem : stem.substr(last + 1);
+}
+
+std::string track_info::file_frame_number(const composition_context& at) const
+{
+    if (source_type != ti_source_type::image && source_type != ti_source_type::sequence) return {};
+    const std::int32_t frame = source_frame_index_at(at.time);
+    return frame < 0 ? std::string() : trailing_digits(frame_source_name(frame));
+}
+
+std::string track_info::display_name() const
+{
+    const bool has_layers = source_type == ti_source_type::image || source_type == ti_source_type::sequence;
+    return has_layers && layer.key != 0 ? name + " [" + layer.name + "]" : name;
+}
+
+std::u16string track_info::label_at(double time) const
+{
+    std::string label = name;
+    if (source_type == ti_source_type::sequence) {
+        const auto frame =
+            static_cast<std::size_t>(source_frame_index_at(time)); // far beyond all names if -1
+        if (frame < names->size())
+            label = path_filename(strip_trailing_separator(path)) + "/" + (*names)[frame];
+    }
+    const bool has_layers = source_type == ti_source_type::image || source_type == ti_source_type::sequence;
+    if (has_layers && layer.key != 0) label += " [" + layer.name + "]";
+    if (const char* letters = channel_letters(channels); *letters) label += std::string(" [") + letters + "]";
+    if (versions.size() > 1) label += " [" + version + "]";
+    return utf8_to_wide(label);
 }

@@ -59,3 +59,10 @@ void track_info::preload_frame(std::int32_t source_frame, cache_resolution_type 
     else
         cache_preload_file_frame(key, tf);
 }
+
+void track_info::touch_cached_frame(double time, cache_resolution_type resolution) const
+{
+    if (disable_cache || !is_image_like(source_type)) return;
+    const std::int32_t frame = source_frame_index_at(time);
+    if (frame >= 0 && frame < frames) promote_cached_frame(frame_cache_key(frame, resolution, tf));
+}

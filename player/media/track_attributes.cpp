@@ -1,0 +1,130 @@
+#include "player/base/paths.h"
+#include "player/base/text.h"
+#include "player/media/frame_cache.h"
+#include "player/media/track_info.h"
+
+#include <cctype>
+
+namespace {
+
+// What a length was before the frame was made smaller for the cache, where lengths are rounded up.
+std::int32_t whole_length(std::int32_t pixels, std::int32_t stored, cache_resolution_type resolution)
+{
+    const int factor = cache_factor(resolution);
+    return (stored + factor - 1) / factor == pixels ? stored : pixels * factor;
+}
+
+} // namespace
+
+track_info::picture_facts track_info::current_picture(const composition_context& at) const
+{
+    const std::int32_t frame = current_source_frame(at);
+    if (frame < 0) return {};
+    if (clipboard_image && source_type == ti_source_type::clipboard_image)
+        return {clipboard_image, clipboard_image->width, clipboard_image->height};
+
+    const shown_source wanted = wanted_source(frame, at);
+    if (current_image && current_source == wanted)
+        return {current_image, current_image->width, current_image->height};
+    if (current_image_fp && current_source_fp == wanted)
+        return {current_image_fp, current_image_fp->width, current_image_fp->height};
+    if (!is_image_like(source_type) || failed_lately(frame)) return {};
+
+    cached_frame decoded;
+    if (!reads_directly(at))
+        decoded = find_cached_frame(frame_cache_key(frame, at.resolution, load_transfer()));
+    if (!decoded) {
+        track_info loader = *this;
+        loader.load_frame(frame, at);
+        decoded = loader.current_image;
+    }
+    if (!decoded) return {};
+    return {decoded, decoded->width, decoded->height};
+}
+
+std::shared_ptr<const img::frame_source> track_info::frame_attributes(const composition_context& at) const
+{
+    return current_picture(at).source;
+}
+
+std::int32_t track_info::embedded_frame_number(const composition_context& at) const
+{
+    const auto frame = frame_attributes(at);
+    return frame ? frame->frame : -1;
+}
+
+std::map<std::string, std::string> track_info::frame_metadata(const composition_context& at) const
+{
+    const auto frame = frame_attributes(at);
+    return frame ? frame->metadata : std::map<std::string, std::string>();
+}
+
+img::timecode track_info::frame_timecode(const composition_context& at) const
+{
+    const auto frame = frame_attributes(at);
+    return frame ? frame->timecode : img::timecode();
+}
+
+img::timecode track_info::frame_timecode2(const composition_context& at) const
+{
+    const auto frame = frame_attributes(at);
+    return frame ? frame->timecode2 : img::timecode();
+}
+
+img::keycode track_info::frame_keycode(const composition_context& at) const
+{
+    const auto frame = frame_attributes(at);
+    return frame ? frame->keycode : img::keycode();
+}
+
+std::int32_t track_info::image_width(const composition_context& at) const
+{
+    const picture_facts picture = current_picture(at);
+    return picture.source ? whole_length(picture.width, width, wanted_source(0, at).resolution) : width;
+}
+
+std::int32_t track_info::image_height(const composition_context& at) const
+{
+    const picture_facts picture = current_picture(at);
+    return picture.source ? whole_length(picture.height, height, wanted_source(0, at).resolution) : height;
+}
+
+std::int32_t track_info::source_width(cache_resolution_type resolution, bool caching_off) const
+{
+    const bool reduced = !caching_off && !disable_cache && is_image_like(source_type);
+    if (!reduced) resolution = cache_resolution_type::full;
+    const std::int32_t whole = current_image ? whole_length(current_image->width, width, resolution) : width;
+    return target_view == target_view_type::side_by_side_full ? whole / 2 : whole;
+}
+
+std::int32_t track_info::source_height(cache_resolution_type resolution, bool caching_off) const
+{
+    const bool reduced = !caching_off && !disable_cache && is_image_like(source_type);
+    if (!reduced) resolution = cache_resolution_type::full;
+    return current_image ? whole_length(current_image->height, height, resolution) : height;
+}
+
+track_info::encoding track_info::source_encoding() const
+{
+    switch (source_type) {
+    case ti_source_type::image:
+    case ti_source_type::sequence: {
+        const std::string type = to_lower(path_extension(source_file()));
+        if (type == ".dpx" || type == ".cin") return {true, false};
+        for (const char* floats : {".exr", ".sxr", ".tvimg", ".hdr", ".ftif"})
+            if (type == floats) return {false, false};
+        return {};
+    }
+    case ti_source_type::clipboard_image:
+        if (!clipboard_image) return {};
+        return {clipboard_image->names[0] == 'U' || clipboard_image->names[0] == 'u',
+                clipboard_image->bits[0] == 8};
+    case ti_source_type::shmem:
+    case ti_source_type::adjustment:
+        return {false, false};
+    case ti_source_type::r3d:
+        return {true, false};
+    default:
+        return {};
+    }
+}

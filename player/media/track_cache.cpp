@@ -1,0 +1,136 @@
+#include "player/base/paths.h"
+#include "player/media/folder_watch.h"
+#include "player/media/frame_cache.h"
+#include "player/media/track_info.h"
+
+#include <charconv>
+
+frame_state_type track_info::frame_state(std::int32_t source_frame, cache_resolution_type resolution)
+{
+    const auto i = static_cast<std::size_t>(source_frame);
+    if (source_frame < 0 || i >= frame_states.size()) return frame_state_type::unknown;
+    frame_state_type& state = frame_states[i];
+    if (state != frame_state_type::unknown) return state;
+
+    const auto available = [](bool yes) {
+        return yes ? frame_state_type::available : frame_state_type::absent;
+    };
+    if (is_image_like(source_type))
+        return state = available(is_frame_cached(frame_cache_key(source_frame, resolution, tf)));
+    if (source_type == ti_source_type::brush_sequence)
+        return state = available(brush_frames.contains(source_frame));
+    return cache_state(resolution);
+}
+
+frame_state_type track_info::cache_state(cache_resolution_type resolution)
+{
+    switch (source_type) {
+    case ti_source_type::none:
+    case ti_source_type::text_sequence:
+        return frame_state_type::no_image;
+    case ti_source_type::wave:
+    case ti_source_type::adjustment:
+    case ti_source_type::embedded_audio:
+        return frame_state_type::absent;
+    case ti_source_type::image:
+        return frame_state(0, resolution);
+    case ti_source_type::clipboard_image:
+    case ti_source_type::shmem:
+    case ti_source_type::brush:
+    case ti_source_type::text:
+    case ti_source_type::video:
+        return current_image ? frame_state_type::available : frame_state_type::absent;
+    default:
+        return frame_state_type::unknown;
+    }
+}
+
+// Notices come for every frame that enters or leaves the cache, and sequences may have a hundred thousand:
+// the number in the name nearly always leads to the frame.
+void track_info::forget_cached_frame(const std::string& name)
+{
+    if (!is_image_like(source_type)) return;
+    if (source_type == ti_source_type::image) {
+        if (name == path && !frame_states.empty()) frame_states[0] = frame_state_type::unknown;
+        return;
+    }
+    const auto [folder, file] = split_path(name);
+    if (strip_trailing_separator(folder) != strip_trailing_separator(path)) return;
+    const auto forget = [this](std::int64_t frame) {
+        if (frame >= 0 && frame < static_cast<std::int64_t>(frame_states.size()))
+            frame_states[static_cast<std::size_t>(frame)] = frame_state_type::unknown;
+    };
+    const auto number_in = [](std::string_view digits) {
+        std::int64_t number = -1;
+        std::from_chars(digits.data(), digits.data() + digits.size(), number);
+        return number;
+    };
+
+    if (source_type == ti_source_type::sequence) {
+        const std::vector<std::string>& files = *names;
+        if (files.empty()) return;
+        const std::int64_t guess =
+            number_in(trailing_digits(file)) - number_in(trailing_digits(files.front()));
+        // A list of frames may name one twice.
+        if (range.empty() && guess >= 0 && guess < std::ssize(files) &&
+            files[static_cast<std::size_t>(guess)] == file) {
+            forget(guess);
+            return;
+        }
+        for (std::size_t i = 0; i < files.size(); i++)
+            if (files[i] == file) forget(static_cast<std::int64_t>(i));
+        return;
+    }
+
+    if (file.size() < 3 || file[0] != reader_letter(source_type) || file[1] != ',') return;
+    std::int64_t frame = number_in(std::string_view(file).substr(2));
+    if (source_type == ti_source_type::directshow)
+        frame = directshow_frame_step ? frame / directshow_frame_step : 0;
+    forget(frame);
+}
+
+void track_info::reload_frame_file(double time)
+{
+    if (!is_image_like(source_type)) return;
+    const std::int32_t frame = source_type == ti_source_type::image ? 0 : source_frame_index_at(time);
+    if (frame >= 0 && frame < frames) forget_cached_file(frame_source_name(frame));
+    invalidate_images();
+    clear_direct_source();
+}
+
+void track_info::reload_files()
+{
+    if (source_type == ti_source_type::image)
+        forget_stale_cached_frames(path);
+    else if (source_type == ti_source_type::sequence)
+        for (const std::string& file : *names)
+            forget_stale_cached_frames(path + file);
+    else
+        return;
+    invalidate_images();
+    clear_direct_source();
+}
+
+void track_info::invalidate_all()
+{
+    cancel_preload();
+    invalidate_images();
+    clear_direct_source();
+    if (source_type == ti_source_type::image)
+        forget_cached_file(path);
+    else if (is_image_like(source_type))
+        forget_cached_folder(path);
+}
+
+void track_info::toggle_directory_watch()
+{
+    if (watcher)
+        watcher.reset();
+    else if (source_type == ti_source_type::sequence && !mask.empty() && range.empty())
+        watcher = std::make_shared<folder_watch>(strip_trailing_separator(path));
+}
+
+bool track_info::directory_changed()
+{
+    return watcher && watcher->take_changed();
+}
