@@ -84,22 +84,10 @@ cached_frame build_frame(const cache_key& key, const origin& from)
     return made;
 }
 
-void read_file(img::image& out, const img::format& format, const cache_key& key)
-{
-    using seconds = std::chrono::seconds;
-    const std::int32_t time = file_mtime(key.name);
-    const auto now = std::chrono::floor<seconds>(std::chrono::system_clock::now()).time_since_epoch();
-    format.load(out, key.name, key.layer);
-    out.source_path = key.name;
-    // A renderer may be writing the file just now, and times count whole seconds. An earlier time than the
-    // file's has it read again when somebody looks for changes.
-    out.file_time = time >= now.count() ? time - 1 : time;
-}
-
-origin file_origin(const img::format& format, const cache_key& key, bool check_stale, const img::transfer& tf)
+origin file_origin(const cache_key& key, bool check_stale, const img::transfer& tf)
 {
     return {tf, check_stale, [&](img::image& out) {
-                read_file(out, format, key);
+                read_frame_file(out, key);
                 return true;
             }};
 }
@@ -174,12 +162,23 @@ std::shared_ptr<const img::image_fp> show_fp(const cache_key& key, const origin&
 
 } // namespace
 
+void read_frame_file(img::image& out, const cache_key& key)
+{
+    using seconds = std::chrono::seconds;
+    const std::int32_t time = file_mtime(key.name);
+    const auto now = std::chrono::floor<seconds>(std::chrono::system_clock::now()).time_since_epoch();
+    img::load_image(out, key.name, {}, key.layer);
+    out.source_path = key.name;
+    // A renderer may be writing the file just now, and times count whole seconds. An earlier time than the
+    // file's has it read again when somebody looks for changes.
+    out.file_time = time >= now.count() ? time - 1 : time;
+}
+
 shown_frame cache_load_file_frame(const cache_key& key, bool check_stale, const img::transfer& tf,
                                   channel_view channels, std::shared_ptr<img::image>& spare)
 {
-    const img::format* format = img::find_format(key.name);
-    if (!format) return {};
-    const origin from = file_origin(*format, key, check_stale, tf);
+    if (!img::is_supported_image(key.name)) return {};
+    const origin from = file_origin(key, check_stale, tf);
     return load_reporting(key.name, [&] { return show(key, from, channels, spare); });
 }
 
@@ -187,9 +186,8 @@ std::shared_ptr<const img::image_fp> cache_load_file_frame_fp(const cache_key& k
                                                               const img::transfer& tf, channel_view channels,
                                                               std::shared_ptr<img::image_fp>& spare)
 {
-    const img::format* format = img::find_format(key.name);
-    if (!format) return {};
-    const origin from = file_origin(*format, key, check_stale, tf);
+    if (!img::is_supported_image(key.name)) return {};
+    const origin from = file_origin(key, check_stale, tf);
     return load_reporting(key.name, [&] { return show_fp(key, from, channels, spare); });
 }
 
@@ -212,10 +210,9 @@ std::shared_ptr<const img::image_fp> cache_load_layer_frame_fp(const cache_key& 
 
 void cache_preload_file_frame(const cache_key& key, const img::transfer& tf)
 {
-    const img::format* format = img::find_format(key.name);
-    if (!format) return;
+    if (!img::is_supported_image(key.name)) return;
     try {
-        keep_frame(key, file_origin(*format, key, false, tf));
+        keep_frame(key, file_origin(key, false, tf));
     } catch (const std::exception&) {
     }
 }

@@ -41,3 +41,6 @@ std::shared_ptr<const img::image_fp> cache_load_layer_frame_fp(const cache_key& 
 void cache_preload_file_frame(const cache_key& key, const img::transfer& tf);
 void cache_preload_layer_frame(const cache_key& key, const track_info& layer, std::int32_t frame,
                                const img::transfer& tf);
+
+// Decodes a file and nothing else. Throws as the file's format does.
+void read_frame_file(img::image& out, const cache_key& key);

@@ -1,6 +1,7 @@
 #include "platform/system.h"
 #include "player/base/parallel.h"
 #include "player/image/conversions.h"
+#include "player/image/frame_layout.h"
 #include "player/media/channel_display.h"
 #include "player/media/color_key_rows.h"
 #include "player/media/frame_loaders.h"
@@ -126,6 +127,18 @@ void track_info::show_image(const img::image& decoded)
     apply_color_keys();
 }
 
+// Keys need three colours; a grey picture has one plane for all of them.
+static void make_color(img::image& picture)
+{
+    const img::frame_layout at = img::layout_of(picture);
+    if (at.color == std::array{0, 1, 2}) return;
+    img::image colors;
+    img::start_display_image(colors, picture);
+    for (std::size_t k = 0; k < 3 && at.color[0] >= 0; k++)
+        img::copy_plane(colors.planes[k], picture.planes[static_cast<std::size_t>(at.color[k])]);
+    picture.swap(colors);
+}
+
 void track_info::apply_color_keys()
 {
     if (!has_color_keys()) return;
@@ -135,16 +148,8 @@ void track_info::apply_color_keys()
     else
         picture = std::make_shared<img::image>(*current_image);
 
-    if (!picture->has_color()) {
-        for (const int plane : {1, 2}) {
-            picture->bits[static_cast<std::size_t>(plane)] = 8;
-            img::copy_plane(picture->planes[static_cast<std::size_t>(plane)], picture->planes[0]);
-        }
-        picture->names[0] = 'B';
-        picture->names[1] = 'G';
-        picture->names[2] = 'R';
-    }
-    if (!picture->has_alpha()) {
+    make_color(*picture);
+    if (!picture->has_alpha() || picture->bits[3] != 8) {
         picture->names[3] = 'A';
         picture->bits[3] = 8;
         picture->planes[3].resize(picture->pixel_count());

@@ -1,5 +1,6 @@
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
+#include "player/media/frame_loaders.h"
 #include "player/media/track_info.h"
 
 #include <new>
@@ -32,7 +33,7 @@ std::shared_ptr<const img::image> track_info::read_directly(std::int32_t source_
     if (!frame || frame.use_count() > 1) frame = std::make_shared<img::image>();
     try {
         if (from_file) {
-            img::load_image(*frame, key.name, {}, layer);
+            read_frame_file(*frame, key);
         } else {
             if (!read_source_frame(source_frame, *frame)) return nullptr;
             frame->source_path = key.name;

@@ -1,0 +1,157 @@
+#include "player/media/frame_cache.h"
+#include "player/media/track_info.h"
+#include "tests/scratch_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+namespace fs = std::filesystem;
+using enum cache_resolution_type;
+
+// A folder with shot.0000.png to shot.0009.png. Frame i is 6 x 4 pixels of grey 10 + 20 x i.
+class frames_on_disk : public testing::TestWithParam<bool>
+{
+  protected:
+    frames_on_disk()
+    {
+        std::string command = "convert -size 6x4 -depth 8";
+        for (int i = 0; i < 10; i++)
+            command += " xc:'" + grey(10 + 20 * i) + "'";
+        run(command + " -define png:color-type=2 " + folder + "shot.%04d.png");
+
+        layer.source_type = ti_source_type::sequence;
+        layer.path = folder;
+        for (int i = 0; i < 10; i++)
+            layer.names.edit().push_back("shot.000" + std::to_string(i) + ".png");
+        layer.frames = 10;
+        layer.frame_states.resize(10);
+        at.caching_disabled = GetParam();
+    }
+    ~frames_on_disk() override { flush_frame_cache(); }
+
+    static std::string grey(int value)
+    {
+        const std::string v = std::to_string(value);
+        return "rgb(" + v + "," + v + "," + v + ")";
+    }
+    static void run(const std::string& command) { ASSERT_EQ(std::system(command.c_str()), 0) << command; }
+
+    std::string file(int frame) const { return folder + (*layer.names)[static_cast<std::size_t>(frame)]; }
+    // `age` tells when it was written, in seconds before now.
+    void write(int frame, int value, int age) const
+    {
+        run("convert -size 6x4 xc:'" + grey(value) + "' -define png:color-type=2 " + file(frame));
+        fs::last_write_time(file(frame), fs::file_time_type::clock::now() - std::chrono::seconds(age));
+    }
+    // The grey that the layer shows; -1 for no picture.
+    int shown(track_info& from, int frame) const
+    {
+        const img::image* picture = from.load_frame(frame, at);
+        return picture ? picture->planes[0][0] : -1;
+    }
+    int shown(int frame) { return shown(layer, frame); }
+    // As if the last look at files had been a while ago.
+    void let_time_pass() { layer.last_check_time = layer.last_check_time_fp = layer.failed_time = -10000; }
+
+    const scratch_folder scratch;
+    const std::string folder = scratch / "";
+    track_info layer;
+    composition_context at;
+};
+
+INSTANTIATE_TEST_SUITE_P(, frames_on_disk, testing::Bool(),
+                         [](const auto& way) { return way.param ? "directly" : "through_the_cache"; });
+
+TEST_P(frames_on_disk, a_looping_retimed_layer_shows_the_frame_of_each_time)
+{
+    layer.begin = 100;
+    layer.retime = 1.5;
+    layer.set_in_out_points(3, 30);
+    at.time = 120.5;
+    const img::image* picture = layer.frame_image_at(at);
+    ASSERT_TRUE(picture);
+    EXPECT_EQ(picture->planes[0][0], 70);
+    EXPECT_EQ(picture->width, 6);
+    EXPECT_EQ(layer.file_frame_number(at), "0003");
+    at.time = 130;
+    EXPECT_FALSE(layer.frame_image_at(at));
+}
+
+TEST_P(frames_on_disk, frames_keep_their_own_picture_whatever_is_loaded_in_between)
+{
+    track_info graded = layer;
+    graded.tf.set_gain(0, 50);
+    graded.tf.set_gain(1, 50);
+    graded.tf.set_gain(2, 50);
+    graded.update_transfers();
+    std::vector<int> dark(10, -1);
+    for (int round = 0; round < 3; round++) {
+        for (int i = 0; i < 10; i++) {
+            const int frame = i * 7 % 10;
+            EXPECT_EQ(shown(frame), 10 + 20 * frame);
+            const int value = shown(graded, frame);
+            EXPECT_LT(value, 10 + 20 * frame);
+            if (round > 0) {
+                EXPECT_EQ(value, dark[static_cast<std::size_t>(frame)]);
+            }
+            dark[static_cast<std::size_t>(frame)] = value;
+            layer.invalidate_images();
+        }
+    }
+}
+
+TEST_P(frames_on_disk, the_picture_follows_a_file_that_changes_vanishes_and_comes_back)
+{
+    layer.auto_update = true;
+    write(4, 90, 100);
+    EXPECT_EQ(shown(4), 90);
+    const int generation = layer.image_generation;
+    EXPECT_EQ(shown(4), 90);
+    EXPECT_EQ(layer.image_generation, generation); // held, not loaded again
+
+    write(4, 200, 50);
+    let_time_pass();
+    EXPECT_EQ(shown(4), 200);
+
+    fs::remove(file(4));
+    let_time_pass();
+    EXPECT_EQ(shown(4), 200);
+    layer.reload_frame_file(4); // a user insists
+    EXPECT_EQ(shown(4), -1);
+    EXPECT_EQ(layer.frame_state(4, full), frame_state_type::no_image);
+
+    write(4, 30, 20);
+    EXPECT_EQ(shown(4), -1); // not asked again at once
+    let_time_pass();
+    EXPECT_EQ(shown(4), 30);
+    EXPECT_EQ(shown(5), 110);
+}
+
+TEST_P(frames_on_disk, a_file_that_is_written_while_it_is_read_is_read_again)
+{
+    layer.auto_update = true;
+    write(2, 40, 0); // its time won't tell the next version apart
+    EXPECT_EQ(shown(2), 40);
+    write(2, 41, 0);
+    let_time_pass();
+    EXPECT_EQ(shown(2), 41);
+}
+
+TEST_P(frames_on_disk, a_damaged_file_has_no_picture_and_harms_no_other)
+{
+    std::ofstream(file(7)) << "not a picture";
+    EXPECT_EQ(shown(6), 130);
+    EXPECT_EQ(shown(7), -1);
+    EXPECT_FALSE(layer.load_frame_fp(7, at));
+    EXPECT_EQ(shown(8), 170);
+    EXPECT_EQ(shown(10), -1);
+    EXPECT_EQ(shown(-1), -1);
+}
+
+} // namespace
