@@ -99,6 +99,17 @@ std::string to_lower(std::string_view text, const std::locale& locale)
     return lower;
 }
 
+std::vector<std::string> split_at_char(std::string_view text, char separator)
+{
+    std::vector<std::string> pieces;
+    while (!text.empty()) {
+        const std::size_t end = std::min(text.find(separator), text.size());
+        pieces.emplace_back(text.substr(0, end));
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    return pieces;
+}
+
 namespace {
 
 struct entity {

@@ -3,6 +3,7 @@
 #include <locale>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // Text is UTF-8 in narrow strings. Where its length in characters counts, it is UTF-16 in std::u16string,
 // which QString takes and gives as it is. Nothing here fails: malformed text is converted as far as it goes.
@@ -18,6 +19,9 @@ bool is_utf8(std::string_view text);
 
 // Byte by byte: the classic locale changes A to Z only.
 std::string to_lower(std::string_view text, const std::locale& locale = std::locale::classic());
+
+// "a,,b" has an empty piece between the others, "a," only one piece.
+std::vector<std::string> split_at_char(std::string_view text, char separator);
 
 // Spaces and control characters become numbers, so that attributes come back with their line ends.
 std::string xml_escape(std::string_view text);

@@ -39,6 +39,14 @@ TEST(text, tells_utf8_from_old_encodings)
     EXPECT_FALSE(is_utf8("caf\xE9"));
 }
 
+TEST(text, split_at_char)
+{
+    using pieces = std::vector<std::string>;
+    EXPECT_EQ(split_at_char("a,,b", ','), (pieces{"a", "", "b"}));
+    EXPECT_EQ(split_at_char(",a,", ','), (pieces{"", "a"}));
+    EXPECT_EQ(split_at_char("", ','), pieces());
+}
+
 TEST(text, xml_escapes)
 {
     EXPECT_EQ(xml_escape("a<b&\"c\""), "a&lt;b&amp;&quot;c&quot;");
