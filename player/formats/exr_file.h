@@ -43,6 +43,16 @@ struct exr_windows {
     int height() const { return display.max.y - display.min.y + 1; }
     int data_width() const { return data.max.x - data.min.x + 1; }
     bool covered() const { return overlap == display; }
+
+    // A stored row has so many columns before those that are shown, ...
+    std::size_t skipped_columns() const { return static_cast<std::size_t>(overlap.min.x - data.min.x); }
+    std::size_t shown_columns() const { return static_cast<std::size_t>(overlap.max.x - overlap.min.x + 1); }
+    // ... which go to the picture's pixels from this one on.
+    std::size_t first_pixel(int y) const
+    {
+        return static_cast<std::size_t>(y - display.min.y) * static_cast<std::size_t>(width()) +
+               static_cast<std::size_t>(overlap.min.x - display.min.x);
+    }
 };
 
 // Throws io::invalid_format when one of the windows can't be the size of a picture in this file.

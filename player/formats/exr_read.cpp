@@ -12,6 +12,8 @@
 #include <OpenEXR/ImfRgbaFile.h>
 #include <OpenEXR/ImfThreading.h>
 
+#include <optional>
+
 namespace img {
 
 namespace {
@@ -64,9 +66,8 @@ struct channel_samples {
     const T* row(int y) const
     {
         const std::size_t line = static_cast<std::size_t>(y - windows_.overlap.min.y);
-        const auto skipped = static_cast<std::size_t>(windows_.overlap.min.x - windows_.data.min.x);
         return reinterpret_cast<const T*>(bytes_.data()) +
-               line * static_cast<std::size_t>(windows_.data_width()) + skipped;
+               line * static_cast<std::size_t>(windows_.data_width()) + windows_.skipped_columns();
     }
 
   private:
@@ -75,18 +76,11 @@ struct channel_samples {
     sample_plane bytes_;
 };
 
-std::size_t shown_count(const exr_windows& windows)
-{
-    return static_cast<std::size_t>(windows.overlap.max.x - windows.overlap.min.x + 1);
-}
-
 // Where the shown part of a stored row goes.
 template <class T>
 T* shown_row(image& out, std::size_t plane, const exr_windows& windows, int y)
 {
-    return reinterpret_cast<T*>(out.planes[plane].data()) +
-           static_cast<std::size_t>(y - windows.display.min.y) * static_cast<std::size_t>(windows.width()) +
-           static_cast<std::size_t>(windows.overlap.min.x - windows.display.min.x);
+    return reinterpret_cast<T*>(out.planes[plane].data()) + windows.first_pixel(y);
 }
 
 void read_rows(exr_file& in, int part, const exr_windows& windows, const Imf::FrameBuffer& target)
@@ -96,31 +90,40 @@ void read_rows(exr_file& in, int part, const exr_windows& windows, const Imf::Fr
     reader.readPixels(windows.overlap.min.y, windows.overlap.max.y);
 }
 
-// Any kind of part, through the library: its threads unpack, then ours place the samples.
+// Any kind of part, through the library and its threads. Halves that all fit into the picture go straight
+// into a plane; other samples are placed afterwards.
 void read_through_library(exr_file& in, int part, const exr_windows& windows,
                           std::span<const exr_shown_channel> shown, image& out)
 {
     const Imf::ChannelList& channels = in.parts.header(part).channels();
-    std::vector<channel_samples> samples;
-    samples.reserve(shown.size());
+    const bool fits = windows.shown_columns() == static_cast<std::size_t>(windows.data_width());
+    std::vector<std::optional<channel_samples>> samples(shown.size());
     Imf::FrameBuffer target;
-    for (const exr_shown_channel& use : shown) {
-        const bool is_float = channels[use.name].type == Imf::FLOAT;
-        samples.emplace_back(windows, is_float ? 4 : 2);
-        target.insert(use.name, samples.back().slice(is_float ? Imf::FLOAT : Imf::HALF));
+    for (std::size_t i = 0; i < shown.size(); i++) {
+        const bool is_float = channels[shown[i].name].type == Imf::FLOAT;
+        if (fits && !is_float) {
+            const std::int64_t width = windows.width();
+            target.insert(shown[i].name,
+                          Imf::Slice::Make(Imf::HALF, out.planes[shown[i].first_plane].data(),
+                                           windows.display.min, width, std::int64_t{windows.height()},
+                                           std::size_t{2}, 2 * static_cast<std::size_t>(width)));
+        } else {
+            samples[i].emplace(windows, is_float ? 4 : 2);
+            target.insert(shown[i].name, samples[i]->slice(is_float ? Imf::FLOAT : Imf::HALF));
+        }
     }
     read_rows(in, part, windows, target);
 
-    const std::size_t count = shown_count(windows);
+    const std::size_t count = windows.shown_columns();
     for_overlap_rows(windows, [&](int y) {
         for (std::size_t i = 0; i < shown.size(); i++) {
-            for (std::size_t plane = shown[i].first_plane; plane <= shown[i].last_plane; plane++) {
-                auto* to = shown_row<std::uint16_t>(out, plane, windows, y);
-                if (channels[shown[i].name].type == Imf::FLOAT)
-                    float_row_to_half(samples[i].row<float>(y), to, count);
-                else
-                    std::memcpy(to, samples[i].row<std::uint16_t>(y), count * 2);
-            }
+            auto* first = shown_row<std::uint16_t>(out, shown[i].first_plane, windows, y);
+            if (samples[i] && channels[shown[i].name].type == Imf::FLOAT)
+                float_row_to_half(samples[i]->row<float>(y), first, count);
+            else if (samples[i])
+                std::memcpy(first, samples[i]->row<std::uint16_t>(y), count * 2);
+            for (std::size_t plane = shown[i].first_plane + 1; plane <= shown[i].last_plane; plane++)
+                std::memcpy(shown_row<std::uint16_t>(out, plane, windows, y), first, count * 2);
         }
     });
 }
@@ -166,13 +169,13 @@ void load_luminance_chroma(image& out, exr_file& in)
     reader.readPixels(windows.data.min.y, windows.data.max.y);
 
     for_overlap_rows(windows, [&](int y) {
-        const Imf::Rgba* from = first + static_cast<std::size_t>(y - windows.data.min.y) * stride +
-                                (windows.overlap.min.x - windows.data.min.x);
+        const Imf::Rgba* from =
+            first + static_cast<std::size_t>(y - windows.data.min.y) * stride + windows.skipped_columns();
         auto* blue = shown_row<std::uint16_t>(out, 0, windows, y);
         auto* green = shown_row<std::uint16_t>(out, 1, windows, y);
         auto* red = shown_row<std::uint16_t>(out, 2, windows, y);
         auto* opacity = alpha ? shown_row<std::uint16_t>(out, 3, windows, y) : nullptr;
-        for (std::size_t x = 0; x < shown_count(windows); x++) {
+        for (std::size_t x = 0; x < windows.shown_columns(); x++) {
             blue[x] = from[x].b.bits();
             green[x] = from[x].g.bits();
             red[x] = from[x].r.bits();
@@ -214,7 +217,7 @@ void load_ids(image& out, exr_file& in, int part, const std::string& channel)
         const auto* ids = samples.row<std::uint32_t>(y);
         for (std::size_t plane = 0; plane < 3; plane++) {
             auto* to = shown_row<std::uint8_t>(out, plane, windows, y);
-            for (std::size_t x = 0; x < shown_count(windows); x++) {
+            for (std::size_t x = 0; x < windows.shown_columns(); x++) {
                 const std::uint32_t id = ids[x] >> (2 - plane);
                 unsigned value = 0;
                 for (int j = 0; j < 8; j++)

@@ -208,13 +208,11 @@ class chunk_lines
 void place_line(const chunk_lines& lines, const line_layout& layout, const exr_windows& windows, int y,
                 std::size_t line_offset, image& out)
 {
-    const auto skipped = static_cast<std::size_t>(windows.overlap.min.x - windows.data.min.x);
-    const auto count = static_cast<std::size_t>(windows.overlap.max.x - windows.overlap.min.x + 1);
-    const std::size_t at = static_cast<std::size_t>(y - windows.display.min.y) * windows.width() +
-                           static_cast<std::size_t>(windows.overlap.min.x - windows.display.min.x);
+    const std::size_t skipped = windows.skipped_columns();
+    const std::size_t count = windows.shown_columns();
     for (const line_channel& channel : layout.channels) {
         const auto row = [&](std::size_t plane) {
-            return reinterpret_cast<std::uint16_t*>(out.planes[plane].data()) + at;
+            return reinterpret_cast<std::uint16_t*>(out.planes[plane].data()) + windows.first_pixel(y);
         };
         const std::size_t offset = line_offset + channel.offset;
         std::uint16_t* to = row(channel.first_plane);
