@@ -3,6 +3,7 @@
 #include "player/formats/image_file.h"
 
 #include "player/image/color_encoding.h"
+#include "player/image/transfer.h"
 
 #include <gtest/gtest.h>
 
@@ -270,16 +271,15 @@ TEST(dpx_write, codes_and_attributes_survive_ten_generations)
 
     scratch_folder scratch;
     const std::string path = scratch / "frame.cin";
+    const img::format& dpx = *img::find_format(path);
     for (int generation = 0; generation < 10; generation++) {
         img::save_image_fp(ramp, path);
         img::image picture;
-        img::load_image(picture, path);
+        dpx.load_fp(ramp, path, {}, img::transfer(), false, &picture);
         ASSERT_EQ(picture.names[0], 'u');
-        for (std::uint32_t code = 0; code < 1024; code++) {
-            const std::uint32_t word = img::load_little<std::uint32_t>(picture.planes[0].data() + 4 * code);
-            ASSERT_EQ(word, code << 22 | code << 12 | code << 2);
-            ramp.planes[1][code] = static_cast<float>(img::cineon_code_to_linear(word >> 12 & 0x3ff));
-        }
+        for (std::uint32_t code = 0; code < 1024; code++)
+            ASSERT_EQ(img::load_little<std::uint32_t>(picture.planes[0].data() + 4 * code),
+                      code << 22 | code << 12 | code << 2);
         EXPECT_EQ(picture.rate_num, 2500);
         EXPECT_EQ(picture.frame, 12);
         EXPECT_EQ(picture.timecode.user_bits, 0x12345678u);
