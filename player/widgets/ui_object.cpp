@@ -1,0 +1,33 @@
+#include "player/widgets/ui_object.h"
+
+#include "player/image/compositing.h"
+
+ui::mouse_handler* ui_group::hit_test(ui::point at, ui::point origin, ui::point size)
+{
+    ui::mouse_handler* hit = nullptr;
+    // Every child is asked, since the question also lays it out.
+    for (const auto& child : children)
+        if (ui::mouse_handler* const handler = child->hit_test(at, origin, size)) hit = handler;
+    return hit;
+}
+
+void ui_group::draw_children(img::image& target, ui::point origin)
+{
+    for (const auto& child : children)
+        child->draw(target, origin);
+}
+
+void draw_rect_outline(img::image& target, const math::rect<int>& r, lib::color color)
+{
+    img::fill_rect(target, {r.left, r.top, r.right, r.top + 1}, color);
+    img::fill_rect(target, {r.left, r.top, r.left + 1, r.bottom}, color);
+    img::fill_rect(target, {r.left + 1, r.bottom - 1, r.right, r.bottom}, color);
+    img::fill_rect(target, {r.right - 1, r.top + 1, r.right, r.bottom}, color);
+}
+
+void draw_panel_box(img::image& target, const math::rect<int>& r, lib::color fill, lib::color border)
+{
+    if (r.right - r.left > 2 && r.bottom - r.top > 2)
+        img::fill_rect(target, {r.left + 1, r.top + 1, r.right - 1, r.bottom - 1}, fill);
+    draw_rect_outline(target, r, border);
+}
