@@ -38,10 +38,13 @@ endfunction()
 function(add_tests name library)
   find_package(GTest REQUIRED)
   include(GoogleTest)
+  if(NOT TARGET source_dir)
+    add_library(source_dir STATIC "${CMAKE_SOURCE_DIR}/tests/source_dir.cpp")
+    target_include_directories(source_dir PUBLIC "${CMAKE_SOURCE_DIR}")
+    target_compile_definitions(source_dir PRIVATE ZANTOR_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
+  endif()
   add_executable(${name} ${ARGN} ${sanitizer_defaults})
-  target_link_libraries(${name} PRIVATE ${library} GTest::gmock GTest::gtest_main)
-  # Tests run scripts of the checkout, such as the makers of sample files.
-  target_compile_definitions(${name} PRIVATE ZANTOR_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
+  target_link_libraries(${name} PRIVATE ${library} source_dir GTest::gmock GTest::gtest_main)
   gtest_discover_tests(${name} TEST_PREFIX "${name}." NO_PRETTY_VALUES DISCOVERY_MODE PRE_TEST
     DISCOVERY_TIMEOUT 60
     PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")

@@ -3,6 +3,7 @@
 #include "player/formats/image_file.h"
 #include "player/formats/qivf_records.h"
 #include "player/formats/qivf_tiles.h"
+#include "tests/source_dir.h"
 
 #include <cmath>
 
@@ -13,7 +14,7 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-const std::string samples_folder = ZANTOR_SOURCE_DIR "/player/formats/samples/";
+const std::string samples_folder = source_dir() + "/player/formats/samples/";
 
 img::qivf_header small_header(int width = 70, int height = 33)
 {

@@ -1,5 +1,6 @@
 #include "player/image/image.h"
 #include "player/image/image_fp.h"
+#include "tests/source_dir.h"
 
 #include <gtest/gtest.h>
 
@@ -82,7 +83,7 @@ TEST(image, attributes_travel_without_the_pixels)
 TEST(image, remembers_the_time_of_its_file)
 {
     image frame;
-    frame.set_source_path(ZANTOR_SOURCE_DIR);
+    frame.set_source_path(source_dir());
     EXPECT_GT(frame.file_time, 0);
     frame.set_source_path("/no/such/file");
     EXPECT_EQ(frame.file_time, 0);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tests/scratch_folder.h"
+#include "tests/source_dir.h"
 
 #include <gtest/gtest.h>
 
@@ -96,7 +97,7 @@ class workshop
     // Fails the test when the command does.
     bool run(const std::string& command) const
     {
-        const std::string line = "export SAMPLES=" ZANTOR_SOURCE_DIR "/player/formats/samples; cd " +
+        const std::string line = "export SAMPLES=" + source_dir() + "/player/formats/samples; cd " +
                                  folder_.path() + " && { " + command + "; }";
         const int result = std::system(line.c_str());
         EXPECT_EQ(result, 0) << command;
