@@ -70,7 +70,7 @@ TEST(comparison, a_duplicate_leaves_the_slot_to_its_original)
     state document = with_layers(1);
     document.assign_comparison_slot(document.layer_at(0).id, 1);
     document.tracks_.insert(document.tracks_.begin(), document.layer_at(0));
-    document.layer_at(0).take_new_id();
+    document.layer_at(0).renew_id();
     document.rebuild_comparison_slots();
     EXPECT_EQ(letters(document), " B");
 }

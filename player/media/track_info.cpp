@@ -15,7 +15,7 @@ track_info::track_info() : id(next_id.fetch_add(1))
     update_transfers();
 }
 
-void track_info::take_new_id()
+void track_info::renew_id()
 {
     id = next_id.fetch_add(1);
     comparison_letter = -1; // the slot stays with the original
@@ -110,4 +110,10 @@ bool track_info::is_brush_or_text() const
 bool track_info::has_settable_size() const
 {
     return source_type == ti_source_type::adjustment || source_type == ti_source_type::text;
+}
+
+bool track_info::is_image_source() const
+{
+    return is_image_like(source_type) || source_type == ti_source_type::clipboard_image ||
+           source_type == ti_source_type::shmem || source_type == ti_source_type::video;
 }

@@ -195,7 +195,7 @@ struct track_info {
     // --- The record (track_info.cpp)
 
     // A fresh id, as for a duplicate.
-    void take_new_id();
+    void renew_id();
     // Ids given out from now on are above this one.
     static void reserve_id(std::int32_t id);
     void update_transfers();
@@ -216,6 +216,9 @@ struct track_info {
     bool has_settable_size() const;
     bool has_single_frame_source() const { return is_single_image(source_type); }
     bool is_r3d() const { return source_type == ti_source_type::r3d; }
+
+    // Files with pictures, live or pasted ones; not what the layer paints or writes itself.
+    bool is_image_source() const;
 
     // --- Time (track_timing.cpp). Points count from `begin`, out points name the first frame after.
 
@@ -239,6 +242,135 @@ struct track_info {
     std::int32_t set_out_point(double frame);
     std::int32_t set_timeline_out_point(double frame);
     std::int32_t set_in_out_points(double in, double out);
+    void reset_in_point() { sbegin_f = 0; }
+    void snap_out_point_to_cycles();
+    void set_loop_count(std::int32_t cycles);
+    void set_length(std::int32_t length_in_frames); // of a layer that shows one picture
+
+    // A value with the layer's fades applied; 0 outside the layer.
+    std::int32_t faded_value(double time, std::int32_t value) const;
+    std::int32_t opacity_at(double time) const { return faded_value(time, opacity); }
+    std::int32_t volume_at(double time) const { return faded_value(time, volume); }
+
+    // --- Settings that have consequences (track_settings.cpp). All others are assigned.
+
+    void set_name(const std::string& new_name); // an empty one brings back the first
+    void set_pixel_aspect(double value);
+    void set_scale_x(std::int32_t percent) { scale_x = percent < 1 ? 1 : percent; }
+    void set_scale_y(std::int32_t percent) { scale_y = percent < 1 ? 1 : percent; }
+    bool update_uniform_scale() { return uniform_scale = scale_x == scale_y; }
+    void set_width(std::int32_t pixels); // these are for layers whose size can be set
+    void set_height(std::int32_t pixels);
+    void set_dimensions(std::int32_t pixels_x, std::int32_t pixels_y)
+    {
+        set_width(pixels_x);
+        set_height(pixels_y);
+    }
+    void toggle_difference_blend(); // other blend types stay
+    void toggle_visible() { visible = !visible; }
+    void set_image_channels(channel_view view);
+    void set_disable_caching(bool disable);
+    void toggle_disable_caching() { set_disable_caching(!disable_cache); }
+
+    // Which layer of the file is shown. One that the file doesn't have changes nothing; -1 and an empty name
+    // stand for the file's own picture.
+    void select_image_layer(const img::layer& wanted);
+    void select_image_layer_index(std::int32_t index);
+    void select_image_layer_name(const std::string& wanted);
+
+    void set_text(const std::u16string& new_text);
+    void set_text_style(const text_style& style);
+    void set_text_font(const std::string& family) { change_text(text_attr.font, family); }
+    void set_text_size(std::int32_t pixels) { change_text(text_attr.size, pixels < 6 ? 6 : pixels); }
+    void set_text_bold(bool on) { change_text(text_attr.bold, on); }
+    void set_text_italic(bool on) { change_text(text_attr.italic, on); }
+    void set_text_color(lib::color color) { change_text(text_attr.color, color); }
+    void set_text_outline_color(lib::color color) { change_text(text_attr.outline_color, color); }
+    void set_text_shadow_color(lib::color color) { change_text(text_attr.shadow_color, color); }
+    void set_text_align_x(std::int32_t align) { change_text(text_attr.align_x, align); }
+    void set_text_align_y(std::int32_t align) { change_text(text_attr.align_y, align); }
+    void set_has_text_back_color(bool on) { change_text(text_attr.has_back_color, on); }
+    void set_text_back_color(lib::color color) { change_text(text_attr.back_color, color); }
+    void set_text_back_cover_layer(bool on) { change_text(text_attr.back_cover_layer, on); }
+
+    void set_r3d_color_space(std::int32_t value) { set_r3d_setting(&r3d_color_settings::color_space, value); }
+    void set_r3d_flut(std::int32_t value) { set_r3d_setting(&r3d_color_settings::compensation, value); }
+    void set_r3d_gamma_curve(std::int32_t value) { set_r3d_setting(&r3d_color_settings::gamma_curve, value); }
+    void set_r3d_iso(std::int32_t value) { set_r3d_setting(&r3d_color_settings::iso, value); }
+    void set_r3d_kelvin(std::int32_t value) { set_r3d_setting(&r3d_color_settings::kelvin, value); }
+    void set_r3d_tint(std::int32_t value) { set_r3d_setting(&r3d_color_settings::tint, value); }
+    void set_r3d_track(std::int32_t value) { set_r3d_setting(&r3d_color_settings::video_track, value); }
+
+    // --- Colour correction (track_colors.cpp). Triples hold what users see, such as stops or percent. Single
+    // channels are set as `tf` stores them: 0 blue, 1 green, 2 red, -1 all; update the link afterwards, which
+    // tells whether the three are equal.
+
+    split_cc_value lift_rgb() const { return color_values(lift_setting); }
+    split_cc_value inverse_gamma_rgb() const { return color_values(gamma_setting); }
+    split_cc_value gain_rgb() const { return color_values(gain_setting); }
+    split_cc_value exposure_rgb() const { return color_values(exposure_setting); }
+    split_cc_value brightness_rgb() const { return color_values(brightness_setting); }
+    split_cc_value contrast_rgb() const { return color_values(contrast_setting); }
+    split_cc_value hue_rgb() const { return color_values(hue_setting); }
+    split_cc_value saturation_rgb() const { return color_values(saturation_setting); }
+
+    void set_lift_rgb(const split_cc_value& value) { set_color_values(lift_setting, value); }
+    void set_gamma_rgb(const split_cc_value& value) { set_color_values(gamma_setting, value); }
+    void set_gain_rgb(const split_cc_value& value) { set_color_values(gain_setting, value); }
+    void set_exposure_rgb(const split_cc_value& value) { set_color_values(exposure_setting, value); }
+    void set_brightness_rgb(const split_cc_value& value) { set_color_values(brightness_setting, value); }
+    void set_contrast_rgb(const split_cc_value& value) { set_color_values(contrast_setting, value); }
+    void set_hue_rgb(const split_cc_value& value) { set_color_values(hue_setting, value); }
+    void set_saturation_rgb(const split_cc_value& value) { set_color_values(saturation_setting, value); }
+
+    void set_lift_channel(int channel, int stored) { set_color_channel(lift_setting, channel, stored); }
+    void set_gamma_channel(int channel, int stored) { set_color_channel(gamma_setting, channel, stored); }
+    void set_gain_channel(int channel, int stored) { set_color_channel(gain_setting, channel, stored); }
+    void set_exposure_channel(int channel, int stored)
+    {
+        set_color_channel(exposure_setting, channel, stored);
+    }
+    void set_brightness_channel(int channel, int stored)
+    {
+        set_color_channel(brightness_setting, channel, stored);
+    }
+    void set_contrast_channel(int channel, int stored)
+    {
+        set_color_channel(contrast_setting, channel, stored);
+    }
+    void set_hue_channel(int channel, int stored) { set_color_channel(hue_setting, channel, stored); }
+    void set_saturation_channel(int channel, int stored)
+    {
+        set_color_channel(saturation_setting, channel, stored);
+    }
+
+    bool update_lift_linked() { return update_linked(lift_setting); }
+    bool update_gamma_linked() { return update_linked(gamma_setting); }
+    bool update_gain_linked() { return update_linked(gain_setting); }
+    bool update_exposure_linked() { return update_linked(exposure_setting); }
+    bool update_brightness_linked() { return update_linked(brightness_setting); }
+    bool update_contrast_linked() { return update_linked(contrast_setting); }
+    bool update_hue_linked() { return update_linked(hue_setting); }
+    bool update_saturation_linked() { return update_linked(saturation_setting); }
+
+    void set_color_space(img::transfer::color_space_type space);
+    void set_disable_cc(bool disable);
+    void toggle_disable_cc() { set_disable_cc(!tf.disable_cc()); }
+    void set_soft_clip(std::int32_t value);
+    void set_temperature(std::int32_t kelvin);
+    void set_lookup_table(const std::string& table_name, const img::lookup_table& table);
+    void clear_lookup_table();
+    // After `tf` was assigned.
+    void refresh_processing();
+
+    // --- Painting (track_brush.cpp)
+
+    bool is_brush_at(double time) const;
+    bool has_brush_image_at(double time) const;
+    // The canvas to paint on, made when there is none yet; null for other layers. Call invalidate_images()
+    // after painting.
+    img::image* brush_image_at(double time);
+    void erase_brush_frame(double time); // of a sequence
 
     // --- Names of frames (track_names.cpp)
 
@@ -301,6 +433,8 @@ struct track_info {
     // Looks in a folder for the layer's files and takes them from there. Without `force` only when they are
     // missing. A source that had failed to open is tried again.
     void relocate_source(const std::string& folder, bool force);
+    // Takes the file's picture or sound into the composition. False when the file can't be read.
+    bool embed_source();
     // Closes readers and drops every picture that can be made again, for a deleted layer that undo keeps.
     void detach_media();
 
@@ -378,6 +512,8 @@ struct track_info {
     box crop_rect() const; // relative to the layer's centre
     box bounds(cache_resolution_type resolution, bool caching_off) const;
 
+    void note_usage() const; // for the usage report
+
   private:
     struct picture_facts {
         std::shared_ptr<const img::frame_source> source;
@@ -385,6 +521,22 @@ struct track_info {
         std::int32_t height = 0;
     };
     picture_facts current_picture(const composition_context& at) const;
+
+    struct color_setting;
+    static const color_setting lift_setting, gamma_setting, gain_setting, exposure_setting,
+        brightness_setting, contrast_setting, hue_setting, saturation_setting;
+    split_cc_value color_values(const color_setting& setting) const;
+    void set_color_values(const color_setting& setting, const split_cc_value& value);
+    void set_color_channel(const color_setting& setting, int channel, std::int32_t stored);
+    bool update_linked(const color_setting& setting);
+    void set_r3d_setting(std::int32_t r3d_color_settings::*setting, std::int32_t value);
+    void text_changed();
+    template <class T>
+    void change_text(T& attribute, const T& value)
+    {
+        attribute = value;
+        text_changed();
+    }
 
     bool has_color_keys() const { return ck_primary.enabled || ck_secondary.enabled; }
     // Keys see the colours as they come; the grading follows them.
@@ -418,3 +570,6 @@ struct track_info {
 
 // The number at the end of a file's name, with its zeros and without the extension; empty when there is none.
 std::string trailing_digits(std::string_view path);
+
+// The nearest whole degree within -180 to 180.
+std::int32_t normalize_hue(double angle);

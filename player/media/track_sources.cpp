@@ -1,4 +1,6 @@
+#include "player/base/command_messages.h"
 #include "player/base/paths.h"
+#include "player/media/frame_loaders.h"
 #include "player/media/source_opening.h"
 #include "player/media/track_info.h"
 
@@ -113,6 +115,38 @@ void track_info::relocate_source(const std::string& folder, bool force)
         find_versions();
     }
     if (source_type == ti_source_type::none) open_source();
+}
+
+bool track_info::embed_source()
+{
+    const std::string embedded_name = "[" + display_name() + "]";
+    if (source_type == ti_source_type::image) {
+        const auto picture = std::make_shared<img::image>();
+        try {
+            read_frame_file(*picture, frame_cache_key(0, cache_resolution_type::full, tf));
+        } catch (const io::exception& error) {
+            report_io_exception(error);
+            return false;
+        } catch (const std::exception& error) {
+            report_exception(path, error);
+            return false;
+        }
+        clipboard_image = picture;
+        source_type = ti_source_type::clipboard_image;
+        layer = {};
+        layers.clear();
+        version.clear();
+        versions.clear();
+        invalidate_images();
+        clear_direct_source();
+        clear_frame_states();
+    } else if (source_type == ti_source_type::wave) {
+        source_type = ti_source_type::embedded_audio; // its clip is in memory as it is
+    } else {
+        return false;
+    }
+    name = embedded_name;
+    return true;
 }
 
 void track_info::detach_media()

@@ -60,9 +60,7 @@ std::int32_t track_info::source_frame_index_at(double time) const
 
 std::int32_t track_info::current_source_frame(const composition_context& at) const
 {
-    const bool counts = is_image_like(source_type) || source_type == ti_source_type::clipboard_image ||
-                        source_type == ti_source_type::shmem || source_type == ti_source_type::video;
-    return counts ? source_frame_index_at(at.time) : -1;
+    return is_image_source() ? source_frame_index_at(at.time) : -1;
 }
 
 void track_info::set_retime_factor(double factor)
