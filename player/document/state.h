@@ -198,8 +198,8 @@ class state
 
     counter_type_t counter_type() const { return counter_type_; }
     counter_type_t counter2_type() const { return counter2_type_; }
-    std::string counter_text() { return counter_text_of(counter_type_); }
-    std::string counter2_text() { return counter_text_of(counter2_type_); }
+    std::string counter_text() const { return counter_text_of(counter_type_); }
+    std::string counter2_text() const { return counter_text_of(counter2_type_); }
     img::timecode current_timecode() const;
     std::string timecode_text(int frame, int rate = 0) const; // a rate of 0 is the composition's
 
@@ -531,7 +531,7 @@ class state
   private:
     metadata_viewer& metadata();
     const metadata_viewer& metadata() const;
-    std::string counter_text_of(counter_type_t type);
+    std::string counter_text_of(counter_type_t type) const;
     void clamp_to_timeline();
     void choose_safe_area(safe_area_type_t kind);
     void choose_mask(mask_type_t kind);

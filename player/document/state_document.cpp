@@ -2,6 +2,7 @@
 #include "player/document/undo_action.h"
 
 #include "player/base/messages.h"
+#include "player/media/frame_cache.h"
 
 #include <algorithm>
 #include <cmath>
@@ -16,6 +17,7 @@ void state::clear_composition()
     timeline_length_fixed_ = false;
     track_max_ = 0;
     prev_track_max_ = 0;
+    flush_frame_cache();
 
     reset_pan();
     reset_zoom();
@@ -27,6 +29,18 @@ void state::clear_composition()
     set_work_area_begin(0);
     set_work_area_end(tm_n_);
     set_time(0);
+}
+
+void state::relink_all_layers(const std::string& folder, bool force)
+{
+    for (track_info& layer : tracks_)
+        layer.relocate_source(folder, force);
+}
+
+void state::relink_selected_layers(const std::string& folder)
+{
+    for (const int index : selection_)
+        layer_at(index).relocate_source(folder, true);
 }
 
 bool state::has_audible_audio() const

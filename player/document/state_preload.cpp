@@ -1,5 +1,9 @@
 #include "player/document/state.h"
 
+#include "player/document/shell_services.h"
+#include "player/media/frame_cache.h"
+#include "player/media/preload.h"
+
 #include <algorithm>
 
 namespace jiv {
@@ -7,6 +11,8 @@ namespace jiv {
 void state::preload_frame(int frame)
 {
     if (disable_caching_ || frame < tm_f_ || frame >= tm_l_) return;
+    for (const track_info& layer : tracks_)
+        if (layer.visible) layer.touch_cached_frame(frame, resolution_);
 }
 
 // The cache drops what was asked for longest ago, so the frames farthest from the current one come first.
@@ -31,6 +37,41 @@ void state::keep_frames_ahead()
     int ahead = length / 3;
     for (int i = 0; i < 8 && ahead > 0; i++, ahead /= 2)
         preload_frame(ahead < tm_l_ - now ? now + ahead : now + ahead - length);
+}
+
+void state::preload_all_layers()
+{
+    for (const track_info& layer : tracks_)
+        layer.request_preload(disable_caching_, tm_f_, tm_l_, false);
+}
+
+void state::refresh_preload()
+{
+    if (disable_caching_) return;
+    clear_preload_queue();
+    request_preload();
+    // Preloading stops where memory ends: make room by dropping what was used longest ago.
+    trim_frame_cache(preload_free_memory_percent() + 30);
+    const int begin = std::max(tm_f_, math::truncated(tm_t_));
+    for (const track_info& layer : tracks_)
+        if (layer.visible && begin < tm_l_) layer.request_preload(false, begin, tm_l_, false);
+}
+
+void state::set_disable_caching(bool off)
+{
+    disable_caching_ = off;
+    flush_frame_cache();
+    for (track_info& layer : tracks_)
+        layer.invalidate_source_images();
+    shell.caching_switched(!off);
+}
+
+bool state::set_memory_preset(int preset)
+{
+    if (preset < 0 || preset > 4) return false;
+    memory_preset_ = preset;
+    set_preload_free_memory_percent(10 * (preset + 1));
+    return true;
 }
 
 void state::cycle_cache_resolution()

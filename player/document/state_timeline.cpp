@@ -165,12 +165,29 @@ std::string state::timecode_text(int frame, int rate) const
     return img::timecode_to_string(img::timecode_from_frame(frame, rate ? rate : fpcs_));
 }
 
-std::string state::counter_text_of(counter_type_t type)
+std::string state::counter_text_of(counter_type_t type) const
 {
     if (type == counter_type_t::frame)
         return frame_text(math::saturated(std::int64_t{math::truncated(tm_t_)} + frame_base_));
     if (type == counter_type_t::timecode) return img::timecode_to_string(current_timecode());
-    return {};
+
+    // The others tell of one layer: the selected one, or the first when none is selected.
+    if (selection_.size() > 1 || tracks_.empty()) return {};
+    const track_info& layer = has_selection() ? *selected_layer() : tracks_.front();
+    switch (type) {
+    case counter_type_t::frame_from_name:
+        return layer.file_frame_number(context());
+    case counter_type_t::embedded_frame:
+        return frame_text(layer.embedded_frame_number(context()));
+    case counter_type_t::embedded_timecode:
+        return img::timecode_to_string(layer.frame_timecode(context()));
+    case counter_type_t::embedded_timecode2:
+        return img::timecode_to_string(layer.frame_timecode2(context()));
+    case counter_type_t::embedded_keycode:
+        return img::keycode_to_string(layer.frame_keycode(context()));
+    default:
+        return {};
+    }
 }
 
 } // namespace jiv

@@ -143,6 +143,15 @@ TEST(timeline, counters_show_frames_and_timecodes)
     EXPECT_EQ(document.counter2_text(), "0030");
     document.set_frame_base(7);
     EXPECT_EQ(document.counter2_text(), "0031");
+
+    document.counter_type_ = state::counter_type_t::frame_from_name;
+    EXPECT_EQ(document.counter_text(), "");
+    track_info layer = layer_at(0, 100);
+    layer.names = std::vector<std::string>(100, "shot.0042.exr");
+    document.tracks_ = {layer, layer};
+    EXPECT_EQ(document.counter_text(), "0042");
+    document.set_selection({0, 1}); // of which?
+    EXPECT_EQ(document.counter_text(), "");
 }
 
 } // namespace
