@@ -20,22 +20,23 @@ class jpeg_fmt final : public format
         // A block of 16 x 16 pixels takes a byte at least.
         check_picture_size(path, jpeg->image_width, jpeg->image_height, 3,
                            static_cast<std::int64_t>(bytes.size()), 768);
-        jpeg_start_decompress(jpeg.get());
-        if (jpeg->output_components != 1 && jpeg->output_components != 3)
+        const bool color = jpeg->out_color_space == JCS_RGB;
+        if (!color && jpeg->out_color_space != JCS_GRAYSCALE)
             throw io::invalid_format(path, "Invalid number of channels");
+        if (color) jpeg->out_color_space = JCS_EXT_BGRX; // words are taken apart faster than three bytes
+        jpeg_start_decompress(jpeg.get());
 
-        const bool color = jpeg->output_components == 3;
         const std::size_t width = jpeg->output_width;
         begin_picture(out, path, color ? "BGR" : "L", 8, static_cast<int>(width),
                       static_cast<int>(jpeg->output_height));
-        std::vector<std::uint8_t> row(3 * width);
+        std::vector<std::uint8_t> row(4 * width);
         while (jpeg->output_scanline < jpeg->output_height) {
             const std::size_t at = width * jpeg->output_scanline;
             std::uint8_t* to = color ? row.data() : out.planes[0].data() + at;
             jpeg_read_scanlines(jpeg.get(), &to, 1);
             if (color)
-                split_bgr24(row.data(), out.planes[2].data() + at, out.planes[1].data() + at,
-                            out.planes[0].data() + at, width);
+                split_bgrx32(row.data(), out.planes[0].data() + at, out.planes[1].data() + at,
+                             out.planes[2].data() + at, width);
         }
         jpeg_finish_decompress(jpeg.get());
     }
