@@ -35,11 +35,12 @@ img::image noise(const char* names, int width, int height)
 TEST(format_registry, finds_formats_by_type_or_extension)
 {
     const std::pair<const char*, const char*> extensions[] = {
-        {"bmp", "bmp"},   {"dib", "bmp"},   {"dds", "dds"},  {"dpx", "dpx"},   {"cin", "dpx"},
-        {"exr", "exr"},   {"sxr", "exr"},   {"iff", "iff"},  {"jpg", "jpeg"},  {"jpeg", "jpeg"},
-        {"pic", "pic"},   {"png", "png"},   {"psd", "psd"},  {"sgi", "sgi"},   {"sgi16", "sgi"},
-        {"rgb", "sgi"},   {"rgb16", "sgi"}, {"tga", "tga"},  {"tiff", "tiff"}, {"tif", "tiff"},
-        {"ftif", "tiff"}, {"tx", "tiff"},   {"tex", "tiff"}, {"yuv", "yuv"},
+        {"bmp", "bmp"},   {"dib", "bmp"},     {"dds", "dds"},   {"dpx", "dpx"},   {"cin", "dpx"},
+        {"exr", "exr"},   {"sxr", "exr"},     {"hdr", "hdr"},   {"iff", "iff"},   {"jpg", "jpeg"},
+        {"jpeg", "jpeg"}, {"pic", "pic"},     {"png", "png"},   {"psd", "psd"},   {"rla", "rla"},
+        {"rpf", "rla"},   {"sgi", "sgi"},     {"sgi16", "sgi"}, {"rgb", "sgi"},   {"rgb16", "sgi"},
+        {"tga", "tga"},   {"tiff", "tiff"},   {"tif", "tiff"},  {"ftif", "tiff"}, {"tx", "tiff"},
+        {"tex", "tiff"},  {"tvimg", "tvimg"}, {"tvi", "tvimg"}, {"yuv", "yuv"},
     };
     for (const auto& [extension, name] : extensions) {
         const img::format* found = img::find_format(std::string("shot.0001.") + extension);
@@ -58,7 +59,7 @@ TEST(format_registry, refuses_what_it_cannot_do)
     const img::image_fp floats = img::construct_image_fp(4, 4, false);
     EXPECT_EQ(failure([&] { img::save_image(picture, "a.gif"); }),
               "io::invalid_format: Unrecognized file type");
-    EXPECT_EQ(failure([&] { img::save_image_fp(floats, "a.dds"); }),
+    EXPECT_EQ(failure([&] { img::save_image_fp(floats, "a.hdr"); }),
               "io::logic_error: Unsupported functionality");
     EXPECT_EQ(failure([&] { img::save_image_fp(floats, "a.pic"); }), "io::logic_error: Not implemented");
     EXPECT_TRUE(img::read_layers("/none/a.png").empty());

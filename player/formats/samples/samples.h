@@ -48,7 +48,7 @@ inline const std::vector<sample> all = {
     {"greya.png", "cp greya.png x && mv x greya.png"},
     {"interlaced.png", "convert rgba.png -interlace PNG interlaced.png"},
     {"deep.png", "convert rgb.png -depth 16 -define png:bit-depth=16 deep.png"},
-    {"palette.png", "pngtopnm rgb.png | pnmquant 200 | pnmtopng > palette.png"},
+    {"palette.png", "pnmquant 200 rgb.ppm 2>x | pnmtopng > palette.png"},
     {"grey.psd", "convert greya.png -compress none grey.psd"},
     {"rgb.psd", "convert rgb.png -compress none rgb.psd"},
     {"packed.psd", "convert rgba.png -compress rle packed.psd", "cp rgba.png readable.png"},
