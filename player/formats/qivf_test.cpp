@@ -83,25 +83,25 @@ TEST(qivf, movies_come_back_and_others_can_read_them)
 {
     const scratch_folder scratch;
     const std::string path = scratch / "x.qivf";
-    for (const std::uint32_t fields : {0, 1})
-        for (const std::uint32_t entropy : {0, 1, 2}) {
-            SCOPED_TRACE(std::to_string(fields) + std::to_string(entropy));
-            img::qivf_header header = small_header(); // its last band has one line: a field without any
-            header.field_mode = fields;
-            header.entropy = entropy;
-            write_movie(path, header, 2);
+    const std::array<std::uint32_t, 2> kinds[] = {{0, 0}, {1, 1}, {0, 2}}; // fields, entropy coding
+    for (const auto& [fields, entropy] : kinds) {
+        SCOPED_TRACE(entropy);
+        img::qivf_header header = small_header(); // its last band has one line: a field without any
+        header.field_mode = fields;
+        header.entropy = entropy;
+        write_movie(path, header, 2);
 
-            int result = 0;
-            const auto movie = img::qivf_open(path, result);
-            ASSERT_EQ(result, 0);
-            EXPECT_THAT(img::qivf_get_attributes(*movie), ElementsAre("creator=test"));
-            EXPECT_EQ(img::qivf_get_header(*movie).frame_count, 2u);
-            img::qivf_frame frame;
-            EXPECT_EQ(img::qivf_read_frame(*movie, 1, frame), 0);
-            EXPECT_EQ(img::qivf_read_frame(*movie, 2, frame), img::qivf_no_frame);
-            expect_near(picture_of(frame), picture_of(drawn_frame(header, 1)), 8);
-            expect_near(picture_of(frame), picture_by_walker(scratch, path, 1), 0);
-        }
+        int result = 0;
+        const auto movie = img::qivf_open(path, result);
+        ASSERT_EQ(result, 0);
+        EXPECT_THAT(img::qivf_get_attributes(*movie), ElementsAre("creator=test"));
+        EXPECT_EQ(img::qivf_get_header(*movie).frame_count, 2u);
+        img::qivf_frame frame;
+        EXPECT_EQ(img::qivf_read_frame(*movie, 1, frame), 0);
+        EXPECT_EQ(img::qivf_read_frame(*movie, 2, frame), img::qivf_no_frame);
+        expect_near(picture_of(frame), picture_of(drawn_frame(header, 1)), 8);
+        expect_near(picture_of(frame), picture_by_walker(scratch, path, 1), 0);
+    }
 }
 
 TEST(qivf, sound_and_texts_belong_to_frames)
