@@ -16,7 +16,8 @@ using testing::HasSubstr;
 
 const std::string samples_folder = source_dir() + "/player/formats/samples/";
 
-img::qivf_header small_header(int width = 70, int height = 33)
+// Large enough for several threads. The last band of tiles has one line.
+img::qivf_header small_header(int width = 70, int height = 65)
 {
     img::qivf_header header;
     header.width = static_cast<std::uint32_t>(width);
@@ -86,7 +87,7 @@ TEST(qivf, movies_come_back_and_others_can_read_them)
     const std::array<std::uint32_t, 2> kinds[] = {{0, 0}, {1, 1}, {0, 2}}; // fields, entropy coding
     for (const auto& [fields, entropy] : kinds) {
         SCOPED_TRACE(entropy);
-        img::qivf_header header = small_header(); // its last band has one line: a field without any
+        img::qivf_header header = small_header();
         header.field_mode = fields;
         header.entropy = entropy;
         write_movie(path, header, 2);
@@ -187,8 +188,8 @@ TEST(qivf, a_frame_of_another_size_is_left_out)
     const auto writer = img::qivf_create(scratch / "x.qivf", header, {}, result);
     ASSERT_EQ(result, 0);
     const img::qivf_frame right = drawn_frame(header, 0);
-    const img::qivf_frame wide = drawn_frame(small_header(71, 33), 0);
-    const img::qivf_frame high = drawn_frame(small_header(70, 34), 0);
+    const img::qivf_frame wide = drawn_frame(small_header(71, 65), 0);
+    const img::qivf_frame high = drawn_frame(small_header(70, 66), 0);
     const img::qivf_write_item items[] = {{&right, {}}, {&high, {}}, {&wide, {}}, {&right, {}}};
     EXPECT_EQ(img::qivf_write_frames(*writer, items), img::qivf_bad_height);
     EXPECT_EQ(img::qivf_finish(*writer), 0);
@@ -196,7 +197,7 @@ TEST(qivf, a_frame_of_another_size_is_left_out)
     EXPECT_THAT(
         walked,
         HasSubstr(
-            "frame 0 tiles 6 sound 0\nframe 1 tiles 0 sound 0\nframe 2 tiles 0 sound 0\nframe 3 tiles 6"));
+            "frame 0 tiles 10 sound 0\nframe 1 tiles 0 sound 0\nframe 2 tiles 0 sound 0\nframe 3 tiles 10"));
 }
 
 TEST(qivf, header_rules_in_their_order)
