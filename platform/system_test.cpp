@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdlib>
 
 using namespace platform;
 
@@ -19,6 +20,22 @@ TEST(Environment, AnEmptyValueRemovesTheVariable)
     EXPECT_EQ(std::count(names.begin(), names.end(), "ZANTOR_TEST"), 1);
     EXPECT_TRUE(set_environment("ZANTOR_TEST", ""));
     EXPECT_FALSE(get_environment("ZANTOR_TEST"));
+}
+
+TEST(Environment, OverridesHoldHereAndForThoseWhoAreTold)
+{
+    ASSERT_TRUE(set_environment("ZANTOR_TEST", "from the start"));
+    EXPECT_TRUE(override_environment("ZANTOR_TEST", "a=b"));
+    EXPECT_EQ(get_environment("ZANTOR_TEST"), "a=b");
+    EXPECT_STREQ(std::getenv("ZANTOR_TEST"), "from the start");
+    const auto entries = changed_environment();
+    EXPECT_EQ(std::count(entries.begin(), entries.end(), "ZANTOR_TEST=a=b"), 1);
+
+    EXPECT_TRUE(override_environment("ZANTOR_TEST", ""));
+    EXPECT_FALSE(get_environment("ZANTOR_TEST"));
+    const auto names = environment_names();
+    EXPECT_EQ(std::count(names.begin(), names.end(), "ZANTOR_TEST"), 0);
+    EXPECT_FALSE(override_environment("A=B", "c"));
 }
 
 TEST(Memory, IsTheMachinesOrTheControlGroups)

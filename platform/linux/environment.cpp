@@ -3,16 +3,61 @@
 #include <unistd.h>
 
 #include <cstdlib>
+#include <map>
+#include <mutex>
 
-namespace platform
+namespace platform {
+
+namespace {
+
+using variables = std::map<std::string, std::string, std::less<>>;
+
+std::mutex overrides_mutex;
+
+// Never destroyed: threads may still ask while the process ends.
+variables& overrides()
 {
+    static variables& map = *new variables;
+    return map;
+}
+
+variables all_variables()
+{
+    variables all;
+    for (char** entry = environ; entry && *entry; entry++) {
+        const std::string_view text = *entry;
+        const std::size_t equals = text.find('=');
+        if (equals != text.npos) all.emplace(text.substr(0, equals), text.substr(equals + 1));
+    }
+    const std::lock_guard lock(overrides_mutex);
+    for (const auto& [name, value] : overrides())
+        all[name] = value;
+    // An empty variable counts as missing, as set_environment() has it.
+    std::erase_if(all, [](const auto& variable) { return variable.second.empty(); });
+    return all;
+}
+
+} // namespace
 
 std::optional<std::string> get_environment(std::string_view name)
 {
+    {
+        const std::lock_guard lock(overrides_mutex);
+        const auto found = overrides().find(name);
+        if (found != overrides().end())
+            return found->second.empty() ? std::nullopt : std::optional(found->second);
+    }
     const char* value = std::getenv(std::string(name).c_str());
-    // An empty variable counts as missing, as set_environment() has it.
     if (!value || !*value) return std::nullopt;
     return value;
+}
+
+std::vector<std::string> environment_names()
+{
+    std::vector<std::string> names;
+    for (const auto& [name, value] : all_variables())
+        names.push_back(name);
+    return names;
 }
 
 bool set_environment(std::string_view name, std::string_view value)
@@ -22,14 +67,20 @@ bool set_environment(std::string_view name, std::string_view value)
     return setenv(key.c_str(), std::string(value).c_str(), 1) == 0;
 }
 
-std::vector<std::string> environment_names()
+bool override_environment(std::string_view name, std::string_view value)
 {
-    std::vector<std::string> names;
-    for (char** entry = environ; entry && *entry; entry++) {
-        const std::string_view text = *entry;
-        names.emplace_back(text.substr(0, text.find('=')));
-    }
-    return names;
+    if (name.empty() || name.find('=') != name.npos) return false;
+    const std::lock_guard lock(overrides_mutex);
+    overrides().insert_or_assign(std::string(name), std::string(value));
+    return true;
+}
+
+std::vector<std::string> changed_environment()
+{
+    std::vector<std::string> entries;
+    for (const auto& [name, value] : all_variables())
+        entries.push_back(name + '=' + value);
+    return entries;
 }
 
 } // namespace platform

@@ -211,7 +211,7 @@ std::vector<std::string> list_env_names()
 
 bool set_env(const std::string& name, const std::string& value)
 {
-    return platform::set_environment(name, value);
+    return platform::override_environment(name, value);
 }
 
 void sleep_ms(int milliseconds)

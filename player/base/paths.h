@@ -58,7 +58,7 @@ int list_directory(const std::string& folder, const std::string& pattern, std::v
 // False, and `value` as it was, when the variable isn't set.
 bool get_env(const std::string& name, std::string& value);
 std::vector<std::string> list_env_names();
-// An empty value removes the variable.
+// Holds for this program and for those it starts. An empty value removes the variable.
 bool set_env(const std::string& name, const std::string& value);
 
 void sleep_ms(int milliseconds);
