@@ -96,6 +96,24 @@ TEST(byte_kernels, groups_and_the_last_values_round_in_their_own_ways)
     }
 }
 
+// Nine pixels are a group and one more.
+TEST(byte_kernels, grey_of_colours)
+{
+    const std::uint8_t colours[][4] = {
+        {0, 0, 255, 53}, {0, 255, 0, 182}, {255, 0, 0, 18}, {255, 255, 255, 255}, {0, 0, 0, 0}}; // then grey
+    for (const auto& [blue, green, red, grey] : colours) {
+        bytes b(9, blue), g(9, green), r(9, red);
+        const bytes expected(9, grey);
+        bytes luma(9);
+        luma_plane(b.data(), g.data(), r.data(), luma.data(), 9);
+        EXPECT_EQ(luma, expected);
+        gray_planes_in_place(b.data(), g.data(), r.data(), 9);
+        EXPECT_EQ(b, expected);
+        EXPECT_EQ(g, expected);
+        EXPECT_EQ(r, expected);
+    }
+}
+
 // The kernels that compositing uses are tested there.
 TEST(float_kernels, formulas)
 {
