@@ -3,6 +3,8 @@
 #include "player/document/popup_menu.h"
 #include "player/image/color.h"
 
+#include <string>
+
 namespace jiv {
 
 enum class modifier_key { shift, ctrl, alt, meta };
@@ -19,6 +21,13 @@ struct shell_services {
     bool (*choose_color)(lib::color& color) = [](lib::color&) { return false; };
     bool (*clipboard_color)(lib::color& color) = [](lib::color&) { return false; };
     void (*caching_switched)(bool on) = [](bool) {};
+    // The file that the composition was opened from or last saved to; empty when there is none.
+    std::string (*composition_path)() = [] { return std::string(); };
+
+    int (*http_port)() = [] { return 8001; };
+    void (*set_http_port)(int port) = [](int) {};
+    bool (*http_is_listening)() = [] { return false; };
+    void (*http_toggle_listening)() = [] {};
 };
 inline shell_services shell;
 

@@ -286,6 +286,8 @@ class state
     bool safe_area_active() const { return safe_area_active_; } // switches the mask too
     safe_area_type_t safe_area() const;
     mask_type_t mask_type() const;
+    void set_safe_area(safe_area_type_t kind);
+    void set_mask_type(mask_type_t kind);
     void toggle_mask();
     void show_mask_menu();
     bool grid() const { return grid_; }
@@ -533,8 +535,6 @@ class state
     const metadata_viewer& metadata() const;
     std::string counter_text_of(counter_type_t type) const;
     void clamp_to_timeline();
-    void choose_safe_area(safe_area_type_t kind);
-    void choose_mask(mask_type_t kind);
     void move_play_head(double step);
     void keep_frames_ahead();
 };

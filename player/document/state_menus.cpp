@@ -114,13 +114,13 @@ void state::show_mask_menu()
     for (int i = 0; i < 3; i++) {
         const auto kind = static_cast<safe_area_type_t>(i);
         menu.push_back(choice(translate(safe_area_keys[i]), 1, safe_area() == kind,
-                              [this, kind] { choose_safe_area(kind); }));
+                              [this, kind] { set_safe_area(kind); }));
     }
     menu.push_back(separator);
     for (int i = 0; i < 4; i++) {
         const auto kind = static_cast<mask_type_t>(i);
         menu.push_back(
-            choice(translate(mask_keys[i]), 2, mask_type() == kind, [this, kind] { choose_mask(kind); }));
+            choice(translate(mask_keys[i]), 2, mask_type() == kind, [this, kind] { set_mask_type(kind); }));
     }
     menu.push_back(separator);
     menu.push_back({.text = translate("mask_transforms_enabled"),
@@ -151,25 +151,6 @@ void state::show_mask_menu()
         }
     }
     shell.show_menu(menu);
-}
-
-void state::choose_safe_area(safe_area_type_t kind)
-{
-    safe_area_active_ = kind != safe_area_type_t::none;
-    if (safe_area_active_) safe_area_type_ = kind;
-}
-
-void state::choose_mask(mask_type_t kind)
-{
-    if (kind != mask_type_t::none) {
-        if (!safe_area_active_) safe_area_type_ = safe_area_type_t::none;
-        safe_area_active_ = true;
-        mask_type_ = kind;
-    } else if (safe_area() != safe_area_type_t::none) {
-        mask_type_ = mask_type_t::none;
-    } else {
-        safe_area_active_ = false;
-    }
 }
 
 } // namespace jiv

@@ -31,7 +31,7 @@ void state::set_time(double time)
 
 int state::set_time_from_timecode(img::timecode timecode)
 {
-    if (fpcs_ == 2997 || fpcs_ == 5994) timecode.set_drop_frame(true);
+    timecode.set_drop_frame(fpcs_ == 2997 || fpcs_ == 5994);
     const int frame = img::timecode_to_frame(timecode, fpcs_);
     if (frame >= 0) set_time(frame);
     return frame;

@@ -133,6 +133,25 @@ state::mask_type_t state::mask_type() const
     return safe_area_active_ ? mask_type_ : mask_type_t::none;
 }
 
+void state::set_safe_area(safe_area_type_t kind)
+{
+    safe_area_active_ = kind != safe_area_type_t::none;
+    if (safe_area_active_) safe_area_type_ = kind;
+}
+
+void state::set_mask_type(mask_type_t kind)
+{
+    if (kind != mask_type_t::none) {
+        if (!safe_area_active_) safe_area_type_ = safe_area_type_t::none;
+        safe_area_active_ = true;
+        mask_type_ = kind;
+    } else if (safe_area() != safe_area_type_t::none) {
+        mask_type_ = mask_type_t::none;
+    } else {
+        safe_area_active_ = false;
+    }
+}
+
 void state::toggle_mask()
 {
     safe_area_active_ = !safe_area_active_;

@@ -1,16 +1,16 @@
 #include "player/fields/layer_selection.h"
 
 #include "player/base/geometry.h"
+#include "player/fields/text_cursor.h"
 
 #include <algorithm>
-#include <charconv>
 #include <numeric>
 #include <set>
 #include <string_view>
 
 namespace {
 
-// Every function moves past what it has read, and gives false when that is no such thing.
+// Every function moves past what it has read, and gives false when that isn't what it looks for.
 class selection_parser
 {
   public:
@@ -18,28 +18,28 @@ class selection_parser
 
     bool expression(std::vector<int>& indices, bool& single)
     {
-        if (next_is('!')) {
+        if (rest_.next_is('!')) {
             indices.resize(static_cast<std::size_t>(state_.layer_count()));
             std::iota(indices.begin(), indices.end(), 0);
         } else if (!list(indices, single)) {
             return false;
         }
 
-        if (take("!")) {
+        if (rest_.take("!")) {
             std::vector<int> removed;
             bool ignored = false;
             if (!list(removed, ignored)) return false;
             const std::set<int> without(removed.begin(), removed.end());
             std::erase_if(indices, [&](int index) { return without.contains(index); });
         }
-        return rest_.empty();
+        return rest_.at_end();
     }
 
   private:
     bool list(std::vector<int>& indices, bool& single)
     {
         if (!item(indices, single)) return false;
-        while (take(",")) {
+        while (rest_.take(",")) {
             if (!item(indices, single)) return false;
             single = false;
         }
@@ -50,20 +50,20 @@ class selection_parser
     {
         const std::set<std::int32_t>& selection = state_.selection();
         single = false;
-        if (take("selection")) {
+        if (rest_.take("selection")) {
             indices.insert(indices.end(), selection.begin(), selection.end());
             return true;
         }
-        if (take("-selection")) {
+        if (rest_.take("-selection")) {
             indices.insert(indices.end(), selection.rbegin(), selection.rend());
             return true;
         }
-        if (take("id(")) {
+        if (rest_.take("id(")) {
             single = true;
             return layers_with(&track_info::id, indices);
         }
-        if (take("group(")) return layers_with(&track_info::group_id, indices);
-        if (take("-group(")) {
+        if (rest_.take("group(")) return layers_with(&track_info::group_id, indices);
+        if (rest_.take("-group(")) {
             const auto old_count = static_cast<std::ptrdiff_t>(indices.size());
             if (!layers_with(&track_info::group_id, indices)) return false;
             std::reverse(indices.begin() + old_count, indices.end());
@@ -75,10 +75,8 @@ class selection_parser
     // The number and the closing bracket are still to come.
     bool layers_with(std::int32_t track_info::*member, std::vector<int>& indices)
     {
-        const bool negative = take("-");
         int number = 0;
-        if (!digits(number) || !take(")")) return false;
-        if (negative) number = -number;
+        if (!rest_.take_signed(number) || !rest_.take(")")) return false;
         for (int i = 0; i < state_.layer_count(); i++)
             if (state_.layer_at(i).*member == number) indices.push_back(i);
         return true;
@@ -88,7 +86,7 @@ class selection_parser
     {
         int first = 0;
         if (!reference(first)) return false;
-        if (!take("..")) {
+        if (!rest_.take("..")) {
             indices.push_back(first);
             single = true;
             return true;
@@ -102,40 +100,26 @@ class selection_parser
 
     bool reference(int& index)
     {
-        if (take("'")) return named_reference(index);
-        const bool from_end = take("-");
+        if (rest_.take("'")) return named_reference(index);
         int number = 0;
-        if (!digits(number) || number == 0) return false;
-        index = from_end ? state_.layer_count() - number : number - 1;
+        if (!rest_.take_signed(number) || number == 0) return false;
+        index = number < 0 ? state_.layer_count() + number : number - 1;
         return true;
     }
 
     bool named_reference(int& index)
     {
-        const std::size_t quote = rest_.find('\'');
-        if (quote == rest_.npos) return false;
-        const std::string_view name = rest_.substr(0, quote);
-        rest_.remove_prefix(quote + 1);
+        std::string_view name;
+        if (!rest_.take_until('\'', name)) return false;
         index = 0;
         while (index < state_.layer_count() && state_.layer_at(index).name != name)
             index++;
         if (index == state_.layer_count()) return false;
 
         int offset = 0;
-        const bool back = next_is('-');
-        if ((take("-") || take("+")) && !digits(offset)) return false;
-        index = math::saturated(std::int64_t{index} + (back ? -offset : offset));
+        if (!rest_.take_offset(offset)) return false;
+        index = math::saturated(std::int64_t{index} + offset);
         return true;
-    }
-
-    // No digits are 0; a number that is too large is none.
-    bool digits(int& number)
-    {
-        number = 0;
-        if (rest_.empty() || rest_.front() < '0' || rest_.front() > '9') return true;
-        const auto [end, error] = std::from_chars(rest_.data(), rest_.data() + rest_.size(), number);
-        rest_.remove_prefix(static_cast<std::size_t>(end - rest_.data()));
-        return error == std::errc();
     }
 
     static void add_range(int first, int last, std::vector<int>& indices)
@@ -146,16 +130,7 @@ class selection_parser
         indices.push_back(last);
     }
 
-    bool next_is(char c) const { return !rest_.empty() && rest_.front() == c; }
-
-    bool take(std::string_view token)
-    {
-        if (!rest_.starts_with(token)) return false;
-        rest_.remove_prefix(token.size());
-        return true;
-    }
-
-    std::string_view rest_;
+    text_cursor rest_;
     const jiv::state& state_;
 };
 

@@ -176,6 +176,16 @@ bool parse_value(const std::string& text, color_key& value)
     return true;
 }
 
+bool parse_value(const std::string& text, std::vector<int>& value)
+{
+    std::vector<std::string> items;
+    split_braced_list(text, items);
+    value.resize(items.size());
+    for (std::size_t i = 0; i < items.size(); i++)
+        if (!parse_value(items[i], value[i])) return false;
+    return true;
+}
+
 bool parse_value(const std::string& text, img::timecode& value)
 {
     value = img::parse_timecode(text);
@@ -222,7 +232,12 @@ std::string value_text(const math::point3<double>& value)
     return list_text(value.x, value.y, value.z);
 }
 
-std::string value_text(const math::rect<int>& value)
+std::string value_text(const track_info::size& value)
+{
+    return list_text(value.width, value.height);
+}
+
+std::string value_text(const track_info::box& value)
 {
     return list_text(value.left, value.top, value.right, value.bottom);
 }

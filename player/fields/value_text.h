@@ -28,6 +28,7 @@ bool parse_value(const std::string& text, math::point3<double>& value);
 bool parse_value(const std::string& text, split_cc_value& value); // one number for all channels, or three
 bool parse_value(const std::string& text, lib::color& value);     // red, green, blue; becomes opaque
 bool parse_value(const std::string& text, color_key& value);
+bool parse_value(const std::string& text, std::vector<int>& value);
 bool parse_value(const std::string& text, img::timecode& value);
 
 std::string value_text(int value);
@@ -36,7 +37,8 @@ std::string value_text(bool value);
 std::string value_text(const std::string& value);
 std::string value_text(const math::point2<int>& value);
 std::string value_text(const math::point3<double>& value);
-std::string value_text(const math::rect<int>& value);
+std::string value_text(const track_info::size& value);
+std::string value_text(const track_info::box& value); // left, top, right, bottom
 std::string value_text(const split_cc_value& value);
 std::string value_text(lib::color value);
 std::string value_text(const color_key& value);
