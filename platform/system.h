@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <ctime>
 #include <string>
 
 namespace platform
@@ -26,6 +27,8 @@ inline std::int64_t clock_ms()
     return clock_ns() / 1000000;
 }
 void sleep_ms(std::int64_t milliseconds);
+// The date and time of the user's clock.
+std::tm local_time();
 
 // Fresh pages, all zero, aligned to 4096 bytes; null when there is no memory.
 void* map_pages(std::size_t bytes);

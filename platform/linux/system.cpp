@@ -30,6 +30,14 @@ void sleep_ms(std::int64_t milliseconds)
     std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
 }
 
+std::tm local_time()
+{
+    const std::time_t now = std::time(nullptr);
+    std::tm local{};
+    localtime_r(&now, &local);
+    return local;
+}
+
 std::string error_text(int error)
 {
     const char* text = strerrordesc_np(error); // never translated
