@@ -266,7 +266,7 @@ void read_cimg_iff(image& out, input_file& file, const iff_chunk& form)
 
     const iff_chunk tiles =
         find_iff_chunk(file, form, [](const iff_chunk& next) { return next.is_form("TBMP"); });
-    while (file.position() < tiles.end) {
+    while (file.position() + 8 <= tiles.end) { // less is padding
         const iff_chunk next = read_iff_chunk(file, tiles.alignment);
         if (next.is("RGBA") || next.is("ZBUF")) read_tile(out, file, header, next);
         file.seek(next.end);
