@@ -151,14 +151,14 @@ class frame_records
   private:
     static std::size_t expected_size(const qivf_load_context& movie, std::size_t number)
     {
+        const std::uint64_t pixels = std::uint64_t{movie.header.width} * movie.header.height;
         const std::uint64_t begin = movie.index[number].frame;
-        std::uint64_t end = static_cast<std::uint64_t>(movie.size);
+        std::uint64_t end = 0;
         if (number + 1 < movie.index.size())
             for (const std::uint64_t next : {movie.index[number + 1].frame, movie.index[number + 1].audio})
-                if (next > begin) end = std::min(end, next);
-        // Coded tiles are rarely larger than their pixels.
-        const std::uint64_t most = std::uint64_t{movie.header.width} * movie.header.height * 3 + 65536;
-        return static_cast<std::size_t>(std::min(end - std::min(begin, end), most));
+                if (next > begin) end = end ? std::min(end, next) : next;
+        // Half a byte for each pixel is a good guess, and more than the pixels themselves can't be right.
+        return static_cast<std::size_t>(end ? std::min(end - begin, 3 * pixels) : pixels / 2);
     }
 
     int need(std::size_t size)
