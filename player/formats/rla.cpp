@@ -16,6 +16,8 @@ using bytes = std::span<const unsigned char>;
 
 constexpr int float_type = 4;
 constexpr std::size_t header_size = 740;
+// With the offsets of all scanlines and what a renderer may have put behind them.
+constexpr std::int64_t most_front = header_size + 4 * 65536 + 86;
 
 struct rla_channels {
     int count = 0;
@@ -43,8 +45,9 @@ std::string rla_program_letters(bytes program)
     return letters;
 }
 
-rla_header read_header(const std::string& path, bytes file, image& out)
+rla_header read_header(const input_file& whole, bytes file, image& out)
 {
+    const std::string& path = whole.path();
     if (file.size() < header_size) throw io::eof_error(path);
     const auto unsigned_at = [&](std::size_t offset) { return int{load_big<std::uint16_t>(&file[offset])}; };
     const auto signed_at = [&](std::size_t offset) { return int{load_big<std::int16_t>(&file[offset])}; };
@@ -74,7 +77,7 @@ rla_header read_header(const std::string& path, bytes file, image& out)
         load_little<std::uint16_t>(&file[behind_offsets]) == 1000)
         header.depth_scale = std::min(0.0f, 2 * load_little<float>(&file[behind_offsets + 82]));
 
-    check_picture_size(path, header.width, header.height, 5, static_cast<std::int64_t>(file.size()), 64);
+    check_picture_size(path, header.width, header.height, 5, whole.size(), 64);
     begin_picture(out, path, header.float_colors ? "V" : "BGR", header.float_colors ? 32 : 8, header.width,
                   header.height);
     out.frame = unsigned_at(16);
@@ -197,22 +200,36 @@ class rla_fmt final : public format
 
     void load(image& out, const std::string& path, const layer&) const override
     {
-        const std::vector<unsigned char> contents = read_file(path);
-        const bytes file(contents);
-        const rla_header header = read_header(path, file, out);
+        const input_file file(path);
+        std::vector<unsigned char> front(most_front);
+        front.resize(static_cast<std::size_t>(file.read_at(0, front.data(), most_front)));
+        const rla_header header = read_header(file, front, out);
         const std::size_t matte_plane = header.float_colors ? 1 : 3;
         if (header.matte.count > 0) add_plane(out, matte_plane, 'A');
         if (header.auxiliary.count > 0 || header.depth_buffer) add_plane(out, matte_plane + 1, 'Z');
 
         const auto height = static_cast<std::size_t>(header.height);
-        if (file.size() < header_size + 4 * height) throw io::eof_error(path);
+        if (front.size() < header_size + 4 * height) throw io::eof_error(path);
+        std::vector<std::int64_t> offsets(height);
+        for (std::size_t i = 0; i < height; i++) {
+            offsets[i] = load_big<std::uint32_t>(&front[header_size + 4 * i]);
+            if (offsets[i] > file.size()) throw io::invalid_format(path, "Invalid row offset");
+        }
+        // A scanline ends where another one begins.
+        std::vector<std::int64_t> ends = offsets;
+        ends.push_back(file.size());
+        std::ranges::sort(ends);
+
         const auto read_rows = [&](int begin, int end) {
+            std::vector<unsigned char> line;
             for (auto i = static_cast<std::size_t>(begin); i < static_cast<std::size_t>(end); i++) {
-                const std::size_t offset = load_big<std::uint32_t>(&file[header_size + 4 * i]);
-                if (offset > file.size()) throw io::invalid_format(path, "Invalid row offset");
+                const auto next = std::ranges::upper_bound(ends, offsets[i]);
                 // A render that was stopped hasn't reached some rows.
-                const bytes scanline = offset < header_size ? bytes() : file.subspan(offset);
-                rla_read_scanline(scanline, header, out, header.bottom_up ? height - 1 - i : i);
+                const bool there = offsets[i] >= std::int64_t{header_size} && next != ends.end();
+                line.resize(there ? static_cast<std::size_t>(*next - offsets[i]) : 0);
+                line.resize(static_cast<std::size_t>(
+                    file.read_at(offsets[i], line.data(), static_cast<std::int64_t>(line.size()))));
+                rla_read_scanline(line, header, out, header.bottom_up ? height - 1 - i : i);
             }
         };
         parallel_ranges(header.height, static_cast<std::int64_t>(out.pixel_count()), read_rows);
