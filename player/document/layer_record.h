@@ -90,7 +90,7 @@ struct record<track_info> {
     static void write_source(Sink& to, const track_info& from)
     {
         to("id", from.id);
-        to("source_type", from.source_type);
+        to("source_type", from.stored_source_type());
         to("frames", from.frames);
         to("width", from.width);
         to("height", from.height);

@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 namespace {
 
@@ -152,6 +153,30 @@ TEST_P(frames_on_disk, a_damaged_file_has_no_picture_and_harms_no_other)
     EXPECT_EQ(shown(8), 170);
     EXPECT_EQ(shown(10), -1);
     EXPECT_EQ(shown(-1), -1);
+}
+
+TEST_P(frames_on_disk, frames_ahead_are_those_that_the_timeline_will_show)
+{
+    layer.begin = 100;
+    layer.retime = 2;
+    layer.set_out_point(40); // twice round
+    const struct {
+        int first, end;
+        std::string frames;
+    } cases[] = {{104, 109, "234"}, {0, 103, "01"}, {117, 123, "0189"}, {123, 124, "1"}, {140, 200, ""}};
+    for (const auto& c : cases) {
+        flush_frame_cache();
+        layer.request_preload(at.caching_disabled, c.first, c.end, c.first % 2 != 0);
+        std::string cached;
+        for (int tries = 0; tries < 200; tries++) {
+            cached.clear();
+            for (int i = 0; i < 10; i++)
+                if (is_frame_cached(layer.frame_cache_key(i, full, layer.tf))) cached += std::to_string(i);
+            if (at.caching_disabled || cached.size() >= c.frames.size()) break;
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        EXPECT_EQ(cached, at.caching_disabled ? "" : c.frames) << c.first;
+    }
 }
 
 } // namespace

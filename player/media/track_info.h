@@ -210,6 +210,12 @@ struct track_info {
     // The same for layers whose frames come out of the cache.
     void invalidate_source_images();
 
+    // After a composition's reader has filled the members: no number is beyond what the rest of the program
+    // counts on, and what follows from the members is made anew.
+    void finish_reading();
+    // The kind to write into a composition: a movie that can't be opened now may be back tomorrow.
+    ti_source_type stored_source_type() const;
+
     bool has_audio() const { return audio_clip != nullptr; }
     bool has_video() const;
     bool is_brush_or_text() const;

@@ -161,4 +161,46 @@ TEST(track_settings, the_cache_tells_of_frames_by_name)
     EXPECT_EQ(forgets(image, "/a/b.mov"), "?---");
 }
 
+TEST(track_settings, values_of_a_damaged_composition_do_no_harm)
+{
+    track_info layer;
+    layer.id = INT32_MAX;
+    layer.source_type = ti_source_type::sequence;
+    layer.names = std::vector<std::string>{"a.png", "b.png"};
+    layer.frames = INT32_MAX;
+    layer.begin = INT32_MAX;
+    layer.retime = NAN;
+    layer.send_f = 1e300;
+    layer.sbegin_f = -INFINITY;
+    layer.width = layer.height = 1 << 30;
+    layer.ck_primary = {true, {}, 1 << 20, -7};
+    layer.aspect = 0;
+    layer.scale_x = 0;
+    layer.fade_out = -1;
+    layer.finish_reading();
+    EXPECT_LT(layer.id, INT32_MAX);
+    EXPECT_EQ(layer.frames, 2);
+    EXPECT_EQ(layer.frame_states.size(), 2u);
+    EXPECT_GT(layer.fpcs, 0);
+    EXPECT_EQ(layer.length(), 2);
+    EXPECT_EQ(layer.width, 0);
+    EXPECT_EQ(layer.ck_primary.slope, 42);
+    EXPECT_EQ(layer.ck_primary.tolerance, 0);
+    EXPECT_FALSE(layer.uniform_scale);
+    EXPECT_GT(layer.timeline_end(), layer.begin);
+    EXPECT_EQ(layer.opacity_at(layer.begin), 100);
+
+    track_info sound; // an ordinary layer stays as it is
+    sound.source_type = ti_source_type::image;
+    sound.frames = 1;
+    sound.retime = 25;
+    sound.send_f = 2.5;
+    sound.fpcs = 2997;
+    const std::int32_t id = sound.id;
+    sound.finish_reading();
+    EXPECT_EQ(sound.id, id);
+    EXPECT_EQ(sound.out_point(), 63);
+    EXPECT_EQ(sound.fpcs, 2997);
+}
+
 } // namespace

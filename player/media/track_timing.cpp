@@ -18,17 +18,17 @@ std::int32_t track_info::in_point() const
 
 std::int32_t track_info::out_point() const
 {
-    return std::max(in_point() + 1, nearest(length() * send_f));
+    return std::max(in_point() + 1, nearest(length() * send_f)); // in_point is below the length
 }
 
 std::int32_t track_info::timeline_in_point() const
 {
-    return begin + in_point();
+    return math::saturated(std::int64_t{begin} + in_point());
 }
 
 std::int32_t track_info::timeline_out_point() const
 {
-    return begin + out_point();
+    return math::saturated(std::int64_t{begin} + out_point());
 }
 
 std::int32_t track_info::loop_count() const
