@@ -35,7 +35,8 @@ struct img_comparison {
 // Read members through the functions of the same name: some follow other members or the window's mode. Write
 // them through their setter; a member without one has no rule and is assigned.
 //
-// The operations are spread over files by concern: state_timeline, state_view, state_comparison ...
+// The operations are spread over files by concern: state_timeline, state_view, state_comparison ... All popup
+// menus are in state_menus.cpp.
 class state
 {
   public:
@@ -132,7 +133,7 @@ class state
     // --- The whole document (state_document.cpp)
 
     void clear_composition();
-    void note_layer_features(); // for the usage report
+    void note_layer_features() const; // for the usage report
     // Looks in the folder for the layers' files; without `force` only for those that are missing.
     void relink_all_layers(const std::string& folder, bool force);
     void relink_selected_layers(const std::string& folder);
@@ -230,7 +231,7 @@ class state
     // Moves the time on, at every heartbeat. `held` while a drag or an edit field has the user's attention.
     void advance_playback(double elapsed_seconds, bool held);
 
-    // --- Loading ahead (state_preload.cpp)
+    // --- Frames in memory (state_preload.cpp)
 
     bool automatic_preload() const { return automatic_preload_; }
     bool parallel_preload() const { return parallel_preload_; }
@@ -238,10 +239,12 @@ class state
     cache_resolution_type cache_resolution() const { return resolution_; }
     int memory_preset() const { return memory_preset_; }
 
-    void request_preload(); // the frames around the current one
+    // Frames that playing needs soon stay in memory longer: those around the current one, or one of them.
+    // These two load nothing.
+    void request_preload();
     void preload_frame(int frame);
     void preload_all_layers(); // their part of the work area
-    void refresh_preload();    // after an edit of the timeline
+    void refresh_preload();    // visible layers from the current frame on, in place of what was used long ago
     void set_disable_caching(bool off);
     void toggle_disable_caching() { set_disable_caching(!disable_caching_); }
     void set_cache_resolution(cache_resolution_type resolution);

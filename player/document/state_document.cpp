@@ -31,6 +31,12 @@ void state::clear_composition()
     set_time(0);
 }
 
+void state::note_layer_features() const
+{
+    for (const track_info& layer : tracks_)
+        layer.note_usage();
+}
+
 void state::relink_all_layers(const std::string& folder, bool force)
 {
     for (track_info& layer : tracks_)
