@@ -21,7 +21,10 @@ void state::request_preload()
     const int now = math::truncated(tm_t_);
     if (disable_caching_ || now < tm_f_ || now >= tm_l_) return;
     const int length = tm_l_ - tm_f_;
-    for (int ahead = static_cast<int>(std::int64_t{3} * length / 4) - 1; ahead >= 0; ahead--) {
+    // No memory holds more frames than this, and timelines may be as long as people type.
+    constexpr std::int64_t most = 100'000;
+    const std::int64_t count = std::min(std::int64_t{3} * length / 4, most);
+    for (int ahead = static_cast<int>(count) - 1; ahead >= 0; ahead--) {
         // The last part of the way leads through the work area's beginning.
         preload_frame(ahead < tm_l_ - now ? now + ahead : now + ahead - length);
         if (ahead > 0 && ahead % 3 == 0) preload_frame(now - ahead / 3);
