@@ -92,16 +92,16 @@ class field
     template <class Setter>
     static auto set_by(Setter setter)
     {
+        using fields_detail::call;
         return [setter](jiv::state& state, Object& object, const std::string& text) {
             typename fields_detail::set_type<Setter>::type value{};
             if (!parse_value(text, value)) return field_result::not_a_value;
             if constexpr (std::is_member_object_pointer_v<Setter>) {
                 object.*setter = value;
-            } else if constexpr (std::is_same_v<bool, decltype(fields_detail::call(setter, state, object,
-                                                                                   value))>) {
-                if (!fields_detail::call(setter, state, object, value)) return field_result::refused;
+            } else if constexpr (std::is_same_v<bool, decltype(call(setter, state, object, value))>) {
+                if (!call(setter, state, object, value)) return field_result::refused;
             } else {
-                fields_detail::call(setter, state, object, value);
+                call(setter, state, object, value);
             }
             return field_result::done;
         };

@@ -322,13 +322,23 @@ void set_text(T& layer, const std::string& text)
 }
 
 template <class Value, class Member>
-auto text_attribute(Member text_style::*member)
+auto attribute(Member text_style::*member)
 {
     return [member](const T& layer) { return static_cast<Value>(layer.text_attr.*member); };
 }
 
+void set_text_align_x(T& layer, align_x_type align)
+{
+    layer.set_text_align_x(static_cast<int>(align));
+}
+
+void set_text_align_y(T& layer, align_y_type align)
+{
+    layer.set_text_align_y(static_cast<int>(align));
+}
+
 // Outlines and shadows without opacity aren't drawn.
-auto text_effect_color(lib::color text_style::*member)
+auto effect_color(lib::color text_style::*member)
 {
     return [member](const T& layer) {
         const lib::color color = layer.text_attr.*member;
@@ -336,7 +346,7 @@ auto text_effect_color(lib::color text_style::*member)
     };
 }
 
-auto set_text_effect_color(void (T::*set)(lib::color), std::uint8_t alpha)
+auto set_effect_color(void (T::*set)(lib::color), std::uint8_t alpha)
 {
     return [=](T& layer, const std::string& text) {
         lib::color color{0, 0, 0, 0};
@@ -508,17 +518,17 @@ const field_table<T>& fields()
 
         {"text", text, set_text},
         {"text_nq", text_nq, set_text_nq}, // with its line ends and quotes as they are
-        {"text_font", text_attribute<std::string>(&style::font), &T::set_text_font},
-        {"text_size", text_attribute<int>(&style::size), above_0(&T::set_text_size)},
-        {"text_bold", text_attribute<bool>(&style::bold), &T::set_text_bold},
-        {"text_italic", text_attribute<bool>(&style::italic), &T::set_text_italic},
-        {"text_color", text_attribute<lib::color>(&style::color), &T::set_text_color},
-        {"text_align_x", text_attribute<align_x_type>(&style::align_x), [](T& t, align_x_type x) { t.set_text_align_x(int(x)); }},
-        {"text_align_y", text_attribute<align_y_type>(&style::align_y), [](T& t, align_y_type y) { t.set_text_align_y(int(y)); }},
-        {"text_outline_color", text_effect_color(&style::outline_color), set_text_effect_color(&T::set_text_outline_color, 255)},
-        {"text_shadow_color", text_effect_color(&style::shadow_color), set_text_effect_color(&T::set_text_shadow_color, 128)},
+        {"text_font", attribute<std::string>(&style::font), &T::set_text_font},
+        {"text_size", attribute<int>(&style::size), above_0(&T::set_text_size)},
+        {"text_bold", attribute<bool>(&style::bold), &T::set_text_bold},
+        {"text_italic", attribute<bool>(&style::italic), &T::set_text_italic},
+        {"text_color", attribute<lib::color>(&style::color), &T::set_text_color},
+        {"text_align_x", attribute<align_x_type>(&style::align_x), set_text_align_x},
+        {"text_align_y", attribute<align_y_type>(&style::align_y), set_text_align_y},
+        {"text_outline_color", effect_color(&style::outline_color), set_effect_color(&T::set_text_outline_color, 255)},
+        {"text_shadow_color", effect_color(&style::shadow_color), set_effect_color(&T::set_text_shadow_color, 128)},
         {"text_back_color", text_back_color, set_text_back_color},
-        {"text_back_cover_layer", text_attribute<bool>(&style::back_cover_layer), &T::set_text_back_cover_layer},
+        {"text_back_cover_layer", attribute<bool>(&style::back_cover_layer), &T::set_text_back_cover_layer},
 
         {"path", [](const S& s, const T& t) { return t.frame_path(s.current_position(), false); }, read_only},
         {"frames", &T::frames, read_only},

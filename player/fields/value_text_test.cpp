@@ -1,9 +1,14 @@
 #include "player/fields/value_text.h"
 
+#include "platform/environment.h"
 #include "player/base/command_messages.h"
 #include "player/fields/value_list.h"
+#include "tests/scratch_folder.h"
 
 #include <gtest/gtest.h>
+
+#include <clocale>
+#include <cstdlib>
 
 namespace {
 
@@ -96,6 +101,22 @@ TEST_F(ValueText, BackgroundColoursCarryTheirOpacity)
     EXPECT_EQ(color, (lib::color{128, 1, 2, 3}));
     EXPECT_EQ(four_byte_color_text(color), "128,1,2,3");
     EXPECT_FALSE(parse_four_byte_color("128,1,2,256", color));
+}
+
+TEST_F(ValueText, PointsStandInNumbersWhateverTheLocaleSays)
+{
+    const scratch_folder locales;
+    const std::string make = "localedef -i de_DE -f UTF-8 " + locales / "de_DE.UTF-8" + " 2>/dev/null";
+    if (std::system(make.c_str()) != 0) GTEST_SKIP() << "no localedef";
+    platform::set_environment("LOCPATH", locales.path());
+    ASSERT_TRUE(std::setlocale(LC_ALL, "de_DE.UTF-8"));
+    ASSERT_EQ(std::localeconv()->decimal_point, std::string(","));
+    EXPECT_EQ(again<double>("29.97"), "29.97");
+    EXPECT_EQ(again<math::point3<double>>(".5,1,2.25"), "0.5,1,2.25");
+    EXPECT_EQ(again<color_key>("0,0,0,21.5,0"), "-");
+    EXPECT_EQ(heard, "21.500000: value out of range 0.000000-21.000000\n");
+    std::setlocale(LC_ALL, "C");
+    platform::set_environment("LOCPATH", "");
 }
 
 TEST(ValueList, SplitAndJoined)
