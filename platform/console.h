@@ -1,7 +1,6 @@
 #pragma once
 
-namespace platform
-{
+namespace platform {
 
 // True when standard output is a terminal that shows colours.
 bool console_has_colors();

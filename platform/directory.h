@@ -5,8 +5,7 @@
 #include <string_view>
 #include <vector>
 
-namespace platform
-{
+namespace platform {
 
 struct directory_entry {
     std::string name;

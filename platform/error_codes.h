@@ -2,8 +2,7 @@
 
 #include <string>
 
-namespace platform
-{
+namespace platform {
 
 // Result codes that the installer logs and returns: the same on every system, whatever errno's numbers are.
 enum result_code {

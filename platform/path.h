@@ -3,8 +3,7 @@
 #include <string>
 #include <string_view>
 
-namespace platform
-{
+namespace platform {
 
 // The one place that turns a path as users and files write it into what a system call takes.
 //

@@ -5,8 +5,7 @@
 #include <string>
 #include <string_view>
 
-namespace platform
-{
+namespace platform {
 
 // Replaces a file whole, or leaves it as it was. What is written goes to a new file beside the target;
 // commit() flushes it, checks everything including the close, gives it the old file's mode and renames it

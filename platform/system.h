@@ -5,8 +5,7 @@
 #include <ctime>
 #include <string>
 
-namespace platform
-{
+namespace platform {
 
 // Memory that programs may use: the machine's, or the control group's where that is less.
 struct memory_state {

@@ -5,8 +5,7 @@
 #include <cstdint>
 #include <vector>
 
-namespace platform
-{
+namespace platform {
 
 // A thread that is either joined or detached before this object goes.
 class thread

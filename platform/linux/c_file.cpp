@@ -7,8 +7,7 @@
 #include <string>
 #include <sys/stat.h>
 
-namespace platform
-{
+namespace platform {
 
 std::FILE* open_c_file(std::string_view path, const char* mode)
 {

@@ -5,8 +5,7 @@
 #include <sys/ioctl.h>
 #include <unistd.h>
 
-namespace platform
-{
+namespace platform {
 
 bool console_has_colors()
 {

@@ -3,8 +3,7 @@
 #include <cstdio>
 #include <memory>
 
-namespace platform
-{
+namespace platform {
 
 static bool is_traced()
 {

@@ -9,11 +9,9 @@
 #include <algorithm>
 #include <cerrno>
 
-namespace platform
-{
+namespace platform {
 
-namespace
-{
+namespace {
 
 unsigned char upper(char c)
 {

@@ -2,11 +2,9 @@
 
 #include <cerrno>
 
-namespace platform
-{
+namespace platform {
 
-namespace
-{
+namespace {
 
 struct entry {
     int error; // 0 where no call of this system leads to the code

@@ -3,8 +3,7 @@
 #include <malloc.h>
 #include <sys/mman.h>
 
-namespace platform
-{
+namespace platform {
 
 void* map_pages(std::size_t bytes)
 {

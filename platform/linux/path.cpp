@@ -11,11 +11,9 @@
 #include <cctype>
 #include <vector>
 
-namespace platform
-{
+namespace platform {
 
-namespace
-{
+namespace {
 
 constexpr std::string_view separators = "/\\";
 

@@ -9,11 +9,9 @@
 #include <cerrno>
 #include <climits>
 
-namespace platform
-{
+namespace platform {
 
-namespace
-{
+namespace {
 
 std::string folder_of(const std::string& native)
 {

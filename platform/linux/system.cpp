@@ -10,8 +10,7 @@
 #include <cstring>
 #include <thread>
 
-namespace platform
-{
+namespace platform {
 
 int processor_count()
 {

@@ -16,11 +16,9 @@
 #include <new>
 #include <string>
 
-namespace platform
-{
+namespace platform {
 
-namespace
-{
+namespace {
 
 struct entry_call {
     void (*entry)(void*);

@@ -5,8 +5,7 @@
 #include <cstring>
 #include <utility>
 
-namespace lib
-{
+namespace lib {
 
 // Memory for planes of pixels: zeroed, aligned to 4096 bytes when large and to 64 otherwise. Throws
 // std::bad_alloc. Large blocks go back to the system when they are freed.

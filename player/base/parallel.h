@@ -17,8 +17,8 @@ namespace TUtils {
 class MultiThreadedFor : public MultiThreaded
 {
   public:
-    // Returns the stop code, 0 when every index was done. Without a manager the loop runs here, and the thread
-    // keeps the floating-point mode of useFastFloats().
+    // Returns the stop code, 0 when every index was done. Without a manager the loop runs here, and the
+    // thread keeps the floating-point mode of useFastFloats().
     int run(ThreadManager* manager, int count, int threadCount, ProgressCallback* progress,
             int reportProgress);
     int runWorker(std::atomic<int>* stopFlag, std::atomic<int>* processedCount, int threadIndex,

@@ -5,8 +5,7 @@
 
 #include <QApplication>
 
-namespace
-{
+namespace {
 
 QApplication* application = nullptr;
 QtMessageHandler print_message = nullptr;

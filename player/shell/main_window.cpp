@@ -7,8 +7,7 @@
 
 #include <memory>
 
-namespace
-{
+namespace {
 
 QMainWindow* window = nullptr;
 bool exit_flag = false;
