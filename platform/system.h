@@ -40,6 +40,9 @@ std::string error_text(int error);
 
 // Called once at the start of a program, before threads exist: a closed pipe is an error, not the end.
 void prepare_process();
+// The first time that the system asks this process to end (Ctrl-C, kill, the end of the session), a byte can
+// be read from the descriptor that this returns; the second time ends it at once. -1 on failure.
+int watch_for_termination();
 // Numbers are read and written with a point. Call it again after a toolkit has adopted the user's locale.
 void use_point_in_numbers();
 

@@ -25,6 +25,12 @@ class WithDisplay(PlayerTest):
         window.close()
         self.assertEqual((player.wait(), player.output()), (0, ""))
 
+    def test_ends_properly_when_told_to_from_outside(self):
+        player = self.start_player()
+        player.window()
+        player.process.terminate()
+        self.assertEqual((player.wait(), player.output()), (0, ""))
+
 
 if __name__ == "__main__":
     main()

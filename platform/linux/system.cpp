@@ -4,6 +4,7 @@
 #include <sched.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <chrono>
 #include <clocale>
 #include <csignal>
@@ -53,6 +54,24 @@ void prepare_process()
         null = open("/dev/null", O_RDWR);
     } while (null >= 0 && null <= 2);
     if (null > 2) close(null);
+}
+
+int watch_for_termination()
+{
+    static int ends[2] = {-1, -1};
+    if (ends[0] < 0 && pipe2(ends, O_CLOEXEC | O_NONBLOCK) != 0) return -1;
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP}) {
+        struct sigaction action = {}, old = {};
+        action.sa_flags = SA_RESTART | SA_RESETHAND;
+        action.sa_handler = [](int) {
+            const int error = errno;
+            if (write(ends[1], "", 1) < 0) errno = error;
+        };
+        // Whoever started us with nohup wants us to go on.
+        sigaction(signal, nullptr, &old);
+        if (old.sa_handler != SIG_IGN) sigaction(signal, &action, nullptr);
+    }
+    return ends[0];
 }
 
 void use_point_in_numbers()

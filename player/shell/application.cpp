@@ -9,6 +9,7 @@ namespace {
 
 QApplication* application = nullptr;
 QtMessageHandler print_message = nullptr;
+bool without_display = false;
 
 // A render node has no desktop session. Qt finds that worth a line on standard error at every start.
 void drop_session_notice(QtMsgType type, const QMessageLogContext& context, const QString& text)
@@ -43,6 +44,7 @@ QApplication* application_object()
     application = new QApplication(no_arguments, nullptr);
     platform::use_point_in_numbers();
     if (!chosen) platform::set_environment(choice, ""); // not for the programs that we start
+    without_display = !chosen && QGuiApplication::platformName() == "offscreen";
     return application;
 }
 
@@ -50,4 +52,9 @@ void destroy_application_object()
 {
     delete application;
     application = nullptr;
+}
+
+bool is_without_display()
+{
+    return without_display;
 }

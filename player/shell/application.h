@@ -6,3 +6,6 @@ class QApplication;
 // offscreen platform where no display answers, and keeps the point in numbers whatever the user's language.
 QApplication* application_object();
 void destroy_application_object();
+
+// True when nobody will see a window, though nobody asked for that.
+bool is_without_display();

@@ -1,10 +1,13 @@
 #include "player/shell/main_window.h"
 
+#include "platform/system.h"
 #include "player/shell/application.h"
 
 #include <QApplication>
 #include <QMainWindow>
+#include <QSocketNotifier>
 
+#include <cstdio>
 #include <memory>
 
 namespace {
@@ -26,6 +29,15 @@ int run_main_window()
     window->setWindowTitle("Zantor Player "); // the blank at the end belongs to it
     window->show();
     if (!pending_size.isEmpty()) set_window_size(pending_size.width(), pending_size.height());
+
+    // Whoever ends the player from a terminal or with the session finds settings and work kept all the same.
+    QSocketNotifier termination(platform::watch_for_termination(), QSocketNotifier::Read);
+    QObject::connect(&termination, &QSocketNotifier::activated, [&termination] {
+        termination.setEnabled(false);
+        request_exit();
+    });
+    if (is_without_display())
+        std::fputs("No display: running without a window. Ctrl+C ends the player.\n", stderr);
 
     const int status = application_object()->exec();
     window = nullptr;
