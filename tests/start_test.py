@@ -22,6 +22,7 @@ class WithDisplay(PlayerTest):
         window = player.window()
         self.assertEqual(window.title, "Zantor Player ")
         self.assertEqual(window.size, (1360, 920))
+        self.assertIn('"zantorplayer"', window.tool("xprop -id WINDOW WM_CLASS"), "desktops group windows by it")
         window.close()
         self.assertEqual((player.wait(), player.output()), (0, ""))
 

@@ -40,8 +40,11 @@ QApplication* application_object()
     QCoreApplication::setApplicationName("zantorplayer");
     QGuiApplication::setDesktopFileName("zantorplayer");
 
-    static int no_arguments = 0; // all words are the player's own
-    application = new QApplication(no_arguments, nullptr);
+    // Qt sees no words, they are all the player's own; the name is for the window's class.
+    static char name[] = "zantorplayer";
+    static char* words[] = {name, nullptr};
+    static int word_count = 1;
+    application = new QApplication(word_count, words);
     platform::use_point_in_numbers();
     if (!chosen) platform::set_environment(choice, ""); // not for the programs that we start
     without_display = !chosen && QGuiApplication::platformName() == "offscreen";
