@@ -538,8 +538,13 @@ class state
     const metadata_viewer& metadata() const;
     std::string counter_text_of(counter_type_t type) const;
     void clamp_to_timeline();
+    bool add_covering_layer(track_info (*make)(int width, int height, int length));
+    const track_info* reference_layer(int index) const;
+    void show_more_rows(int rows);
+    int still_length() const;
     void move_play_head(double step);
     void keep_frames_ahead();
+    void preload_layer(const track_info& layer) const;
 };
 
 // The one document of the process. It begins with the first call, which comes after shell services are set.

@@ -48,6 +48,15 @@ void state::preload_all_layers()
         layer.request_preload(disable_caching_, tm_f_, tm_l_, false);
 }
 
+// The layer's part of the work area, from the current frame on and around.
+void state::preload_layer(const track_info& layer) const
+{
+    const int now = std::clamp(math::truncated(tm_t_), tm_f_, tm_l_);
+    layer.cancel_preload();
+    layer.request_preload(disable_caching_, now, tm_l_, parallel_preload_);
+    layer.request_preload(disable_caching_, tm_f_, now, parallel_preload_);
+}
+
 void state::refresh_preload()
 {
     if (disable_caching_) return;

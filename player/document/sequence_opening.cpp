@@ -1,0 +1,168 @@
+#include "player/document/sequence_opening.h"
+
+#include "player/base/command_messages.h"
+#include "player/base/paths.h"
+#include "player/document/sequence_pattern.h"
+#include "player/media/source_opening.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+#include <vector>
+
+namespace {
+
+// --- Which files there are
+
+struct frame_file {
+    std::int32_t number = 0;
+    bool other_case = false; // the mask's letters in another case
+    std::string name;
+};
+
+bool comes_before(const frame_file& a, const frame_file& b)
+{
+    const auto rank = [](const frame_file& file) { return std::pair(file.number, file.other_case); };
+    return rank(a) != rank(b) ? rank(a) < rank(b) : natural_name_less(a.name, b.name);
+}
+
+std::vector<frame_file> numbered_files(std::vector<std::string>&& files, const std::string& mask)
+{
+    std::vector<frame_file> found;
+    for (std::string& name : files) {
+        const auto number = match_number_pattern(name, mask);
+        if (number && img::is_supported_image(name))
+            found.push_back({*number, !match_number_pattern(name, mask, true), std::move(name)});
+    }
+    if (!std::ranges::is_sorted(found, comes_before)) std::ranges::sort(found, comes_before);
+    // shot.1.exr and shot.1.EXR are one frame.
+    const auto doubles = std::ranges::unique(found, {}, &frame_file::number);
+    found.erase(doubles.begin(), doubles.end());
+    return found;
+}
+
+// The mask for frames that are missing: a '*' stands for as many digits as the frame next to zero has.
+std::string mask_for_gaps(const std::vector<frame_file>& found, const std::string& mask)
+{
+    const std::size_t star = mask.find('*');
+    if (star == mask.npos) return mask;
+    const auto shortest =
+        std::ranges::min_element(found, {}, [](const frame_file& file) { return std::abs(file.number); });
+    return std::string(mask).replace(star, 1, shortest->name.size() + 1 - mask.size(), '?');
+}
+
+std::vector<std::string> list_frames(const std::string& folder, const std::string& mask)
+{
+    std::vector<std::string> files;
+    list_directory(folder, "*", &files, nullptr);
+    if (mask == "*") {
+        std::erase_if(files, [](const std::string& name) { return !img::is_supported_image(name); });
+        if (!std::ranges::is_sorted(files, natural_name_less)) std::ranges::sort(files, natural_name_less);
+        return files;
+    }
+
+    std::vector<frame_file> found = numbered_files(std::move(files), mask);
+    std::vector<std::string> names;
+    if (found.empty()) return names;
+    const std::int64_t first = found.front().number;
+    const std::int64_t places = found.back().number - first + 1;
+    const bool keep_gaps = 10 * std::ssize(found) >= 7 * places;
+    names.reserve(keep_gaps ? static_cast<std::size_t>(places) : found.size());
+    const std::string gap = mask_for_gaps(found, mask);
+    for (frame_file& file : found) {
+        while (keep_gaps && first + std::ssize(names) < file.number)
+            names.push_back(frame_file_name(gap, static_cast<std::int32_t>(first + std::ssize(names))));
+        names.push_back(std::move(file.name));
+    }
+    return names;
+}
+
+// --- Layers
+
+// The picture stays with the layer, which is about to be shown.
+void read_image_header(track_info& layer, const composition_context& at)
+{
+    try {
+        layer.layers = img::read_layers(layer.source_file());
+    } catch (const std::exception&) { // loading the picture tells what is wrong with the file
+        layer.layers.clear();
+    }
+    composition_context whole = at;
+    whole.resolution = cache_resolution_type::full;
+    const img::image_fp* const picture = layer.load_frame_fp(0, whole);
+    layer.width = picture ? picture->width : 0;
+    layer.height = picture ? picture->height : 0;
+}
+
+void begin_sequence(track_info& layer, const std::string& folder, const std::string& mask,
+                    std::vector<std::string>&& names, const composition_context& at)
+{
+    begin_source(layer, ti_source_type::sequence, folder, static_cast<std::int32_t>(names.size()));
+    layer.names = std::move(names);
+    layer.mask = mask;
+    layer.name = mask == "*" ? path_filename(strip_trailing_separator(folder)) : sequence_display_name(mask);
+    read_image_header(layer, at);
+}
+
+} // namespace
+
+bool open_image(track_info& layer, const std::string& path, std::int32_t length,
+                const composition_context& at)
+{
+    begin_source(layer, ti_source_type::image, path, 1);
+    layer.retime = length;
+    read_image_header(layer, at);
+    return true;
+}
+
+bool open_sequence(track_info& layer, const std::string& pattern, std::int32_t still_length,
+                   const composition_context& at)
+{
+    const auto [folder, mask] = split_path(pattern);
+    std::vector<std::string> names = list_frames(folder, mask);
+    if (names.empty()) {
+        report_no_images(pattern);
+        return false;
+    }
+    if (names.size() == 1) return open_image(layer, folder + names.front(), still_length, at);
+    begin_sequence(layer, folder, mask, std::move(names), at);
+    return true;
+}
+
+bool open_folder_sequence(track_info& layer, const std::string& folder, std::int32_t still_length,
+                          const composition_context& at)
+{
+    return open_sequence(layer, join_path(folder, "*"), still_length, at);
+}
+
+bool open_sequence_with_frames(track_info& layer, const std::string& pattern, const std::string& frame_list,
+                               const composition_context& at)
+{
+    const auto [folder, mask] = split_path(pattern);
+    std::vector<std::string> names;
+    for (const std::int32_t frame : parse_frame_list(frame_list))
+        names.push_back(frame_file_name(mask, frame));
+    if (names.empty()) return false;
+    begin_sequence(layer, folder, mask, std::move(names), at);
+    layer.range = frame_list;
+    return true;
+}
+
+bool rescan_files(track_info& layer)
+{
+    if (layer.source_type != ti_source_type::sequence || layer.mask.empty()) return false;
+    std::vector<std::string> names = list_frames(layer.path, layer.mask);
+    if (names.empty()) return false;
+
+    const std::int32_t length = layer.length();
+    const std::int32_t in = layer.in_point();
+    const std::int32_t out = layer.out_point();
+    layer.frames = static_cast<std::int32_t>(names.size());
+    layer.names = std::move(names);
+    layer.range.clear();
+    layer.frame_states.assign(layer.names->size(), frame_state_type::unknown);
+    const std::int32_t cut = std::min(out % length, layer.length());
+    layer.set_in_out_points(in, double(out / length) * layer.length() + cut);
+    layer.reload_files();
+    return true;
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "player/media/track_info.h"
+
+#include <cstdint>
+#include <string>
+
+// These make a new layer show image files, and read the first one for its size. They return false when there
+// is nothing to show.
+
+// One picture, for `length` frames of the timeline.
+bool open_image(track_info& layer, const std::string& path, std::int32_t length,
+                const composition_context& at);
+
+// The files that fit a pattern (see sequence_pattern.h), or a whole folder where its name part is "*". A
+// single one becomes a still of the given length. Frames that are missing among many keep their place.
+bool open_sequence(track_info& layer, const std::string& pattern, std::int32_t still_length,
+                   const composition_context& at);
+bool open_folder_sequence(track_info& layer, const std::string& folder, std::int32_t still_length,
+                          const composition_context& at);
+
+// The frames of a list, whether they exist or not.
+bool open_sequence_with_frames(track_info& layer, const std::string& pattern, const std::string& frame_list,
+                               const composition_context& at);
+
+// Looks again which frames there are. A sequence without any stays as it is. Points that cut it stay on their
+// frames; others follow its end.
+bool rescan_files(track_info& layer);

@@ -1,0 +1,94 @@
+#include "player/document/sequence_opening.h"
+#include "player/document/sequence_pattern.h"
+#include "player/document/state.h"
+
+#include "player/base/paths.h"
+#include "player/base/text.h"
+#include "player/base/usage.h"
+#include "player/media/source_opening.h"
+
+#include <algorithm>
+
+namespace jiv {
+
+// Pictures that don't move show for a second.
+int state::still_length() const
+{
+    const int rate = fpcs_ / 100 + (fpcs_ % 100 >= 50);
+    return rate < 1 ? 25 : rate;
+}
+
+bool state::open_layer_source(const std::string& path, bool single_image, track_info& layer)
+{
+    if (path.starts_with("shm:/")) {
+        if (!open_reader_source(layer, ti_source_type::shmem, path, fpcs_)) return false;
+        layer.retime = still_length();
+        layer.alpha_type = default_alpha_type_;
+        return true;
+    }
+    if (is_directory(path)) return open_folder_sequence(layer, path, still_length(), context());
+    if (img::is_supported_image(path)) {
+        const std::string pattern = single_image ? std::string() : make_sequence_pattern(path);
+        return pattern.empty() ? open_image(layer, path, still_length(), context())
+                               : open_sequence(layer, pattern, still_length(), context());
+    }
+
+    struct reader {
+        const char* extension;
+        ti_source_type kind;
+    };
+    static constexpr reader readers[] = {{".rtv", ti_source_type::rtv},
+                                         {".cine", ti_source_type::ph_cine},
+                                         {".r3d", ti_source_type::r3d},
+                                         {".qivf", ti_source_type::qivf}};
+    const std::string extension = to_lower(path_extension(path));
+    if (extension == ".zplcomp") return false;
+    for (const reader& entry : readers)
+        if (extension == entry.extension) return open_reader_source(layer, entry.kind, path, fpcs_);
+    if (extension == ".wav" && open_reader_source(layer, ti_source_type::wave, path, fpcs_)) return true;
+    return open_reader_source(layer, ti_source_type::ffmpeg, path, fpcs_);
+}
+
+bool state::open_file_as_layer(const std::string& path, bool single_image, bool place_after_selected,
+                               bool /*pair_stereo*/)
+{
+    const track_info* const selected = selected_layer();
+    if (!selected) place_after_selected = false;
+    const int place = selected ? selected->timeline_out_point() : 0;
+    note_imported_file_type(path_extension(path));
+    track_info opened;
+    if (!open_layer_source(path, single_image, opened) || !add_layer(std::move(opened), true)) return false;
+
+    track_info& layer = layer_at(0);
+    if (place_after_selected) {
+        layer.begin = place;
+        const int end = layer.timeline_end();
+        if (end > tm_n_) set_timeline_length(end, true);
+        if (end > tm_l_) set_work_area_end(end);
+    } else if (!single_image && layer_count() == 1 && layer.source_type == ti_source_type::sequence) {
+        const auto& names = *layer.names;
+        const auto frame = std::ranges::find(names, path_filename(path)) - names.begin();
+        if (frame < std::ssize(names)) set_time(layer.begin + static_cast<double>(frame));
+        if (automatic_preload_) preload_layer(layer); // from there on
+    }
+    return true;
+}
+
+bool state::add_sequence_layer(const std::string& path)
+{
+    const std::string pattern = make_sequence_pattern(path);
+    track_info layer;
+    return !pattern.empty() && open_sequence(layer, pattern, still_length(), context()) &&
+           add_layer(std::move(layer), true);
+}
+
+bool state::open_file_or_sequence(const std::string& path, const std::string& frame_list)
+{
+    if (!img::is_supported_image(path)) return open_file_as_layer(path, false, false, false);
+    const std::string pattern = make_sequence_pattern(path);
+    track_info layer;
+    return !pattern.empty() && open_sequence_with_frames(layer, pattern, frame_list, context()) &&
+           add_layer(std::move(layer), true);
+}
+
+} // namespace jiv
