@@ -53,6 +53,30 @@ BENCHMARK(cached_frames)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
 
+// At every start of playback, the frames of the work area that are in memory are kept for longer.
+void keep_frames_ahead(benchmark::State& state)
+{
+    const scratch_folder scratch;
+    track_info layer;
+    layer.source_type = ti_source_type::sequence;
+    layer.path = scratch / "";
+    layer.frames = 10000;
+    const auto pixel = img::construct_image("BGR", 8, 1, 1);
+    for (int i = 0; i < layer.frames; i++) {
+        layer.names.edit().push_back("shot_v012.0" + std::to_string(10000 + i) + ".exr");
+        if (i % 3) continue;
+        const cache_key key = layer.frame_cache_key(i, cache_resolution_type::full, layer.tf);
+        const auto cached = std::make_shared<const img::image>(pixel);
+        store_cached_frame(key, cached);
+        touch_cached_frame(key, cached);
+    }
+    for (auto _ : state)
+        for (int i = 0; i < layer.frames; i++)
+            layer.touch_cached_frame(i, cache_resolution_type::full);
+    flush_frame_cache();
+}
+BENCHMARK(keep_frames_ahead)->Unit(benchmark::kMillisecond);
+
 } // namespace
 
 int main(int argc, char** argv)
