@@ -83,10 +83,7 @@ void track_info::forget_cached_frame(const std::string& name)
     }
 
     if (file.size() < 3 || file[0] != reader_letter(source_type) || file[1] != ',') return;
-    std::int64_t frame = number_in(std::string_view(file).substr(2));
-    if (source_type == ti_source_type::directshow)
-        frame = directshow_frame_step ? frame / directshow_frame_step : 0;
-    forget(frame);
+    forget(number_in(std::string_view(file).substr(2)));
 }
 
 void track_info::reload_frame_file(double time)

@@ -54,8 +54,8 @@ struct shown_source {
 // graded.
 //
 // The members are plain data under the names by which compositions store them; whoever changes `tf` calls
-// update_transfers() afterwards. A copy is the same layer (it keeps the id): pictures, names and readers are
-// shared with it, painted canvases too until one side paints.
+// refresh_processing() afterwards. A copy is the same layer (it keeps the id): pictures, names and readers
+// are shared with it, painted canvases too until one side paints.
 //
 // The operations are spread over files by concern: track_timing, track_names, track_geometry, track_frames
 // ...
@@ -121,7 +121,6 @@ struct track_info {
     std::int32_t height = 0;
     bool rtv_fields = false;
     bool rtv_alpha = false;
-    std::int64_t directshow_frame_step = 0;
     r3d_decode_size rds = r3d_decode_size::half;
     r3d_color_settings rcs;
     std::string vdev;
@@ -556,6 +555,7 @@ struct track_info {
     // The decoded frame, read past the cache; null when that fails.
     std::shared_ptr<const img::image> read_directly(std::int32_t source_frame);
 
+    void close_readers();
     void list_image_layers();
 
     void load_stored_frame(std::int32_t source_frame, const composition_context& at);

@@ -21,10 +21,7 @@ std::string track_info::frame_source_name(std::int32_t source_frame) const
         break;
     }
     const char letter = reader_letter(source_type);
-    if (!letter) return {};
-    std::int64_t number = source_frame;
-    if (source_type == ti_source_type::directshow) number *= directshow_frame_step;
-    return path + '\\' + letter + ',' + std::to_string(number);
+    return letter ? path + '\\' + letter + ',' + std::to_string(source_frame) : std::string();
 }
 
 std::string track_info::source_file() const

@@ -21,6 +21,7 @@ void track_info::open_source()
     if (!needs_opening(source_type_at_open)) return;
     track_info opened = *this;
     if (!open_reader_source(opened, source_type_at_open, path, fpcs)) {
+        close_readers(); // or the old source would still be heard
         source_type = ti_source_type::none;
         return;
     }
@@ -68,7 +69,6 @@ void track_info::take_source(const track_info& other)
     height = other.height;
     rtv_fields = other.rtv_fields;
     rtv_alpha = other.rtv_alpha;
-    directshow_frame_step = other.directshow_frame_step;
     // How a camera's raw frames are developed belongs to the layer as long as it shows such frames.
     if (!(other.is_r3d() && was_r3d)) {
         rds = other.rds;
@@ -160,10 +160,15 @@ bool track_info::embed_source()
 void track_info::detach_media()
 {
     release_media();
+    close_readers();
+    clear_frame_states();
+}
+
+void track_info::close_readers()
+{
     ffmpeg_source.reset();
     quicktime_source.reset();
     qivf_source.reset();
     shmem_source.reset();
     if (source_type != ti_source_type::embedded_audio) audio_clip.reset();
-    clear_frame_states();
 }
