@@ -8,6 +8,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <thread>
 
 namespace {
 
@@ -177,6 +178,27 @@ TEST(track_sources, a_source_that_fails_to_open_is_remembered)
     layer.source_type = ti_source_type::sequence; // needs no reader
     layer.open_source();
     EXPECT_EQ(layer.source_type, ti_source_type::sequence);
+}
+
+TEST(track_sources, a_watched_folder_tells_of_new_files_once)
+{
+    const scratch_folder scratch;
+    track_info layer = layer_of(ti_source_type::sequence, scratch / "");
+    layer.mask = "f.????.exr";
+    layer.range = "1-10";
+    layer.toggle_directory_watch();
+    EXPECT_FALSE(layer.watcher); // these frames were asked for by number
+    layer.range.clear();
+    layer.toggle_directory_watch();
+    ASSERT_TRUE(layer.watcher);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+    EXPECT_FALSE(layer.directory_changed());
+    scratch.write("f.0001.exr");
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+    EXPECT_TRUE(layer.directory_changed());
+    EXPECT_FALSE(layer.directory_changed());
+    layer.toggle_directory_watch();
+    EXPECT_FALSE(layer.watcher);
 }
 
 TEST(track_sources, an_embedded_picture_outlives_its_file)
