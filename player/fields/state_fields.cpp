@@ -269,6 +269,7 @@ const field_table<S>& fields()
         {"switch_stereo_views", &S::switch_views_},
 
         {"layer_count", &S::layer_count, read_only},
+        {"extents", &S::extents, read_only},
         {"selection", selection, set_selection},
         {"selected", selected, set_selected},
         {"selected_track", write_only, set_selected},

@@ -148,6 +148,7 @@ TEST_F(StateFields, FullScreenHidesThePanels)
 
 TEST_F(StateFields, TheComposition)
 {
+    EXPECT_EQ(read("extents"), "-160,-120,160,120");
     EXPECT_EQ(read("comp_name"), "untitled");
     jiv::shell.composition_path = [] { return std::string("/shots/a.b.zplcomp"); };
     EXPECT_EQ(read("comp_name"), "a.b");
@@ -157,6 +158,7 @@ TEST_F(StateFields, TheComposition)
 TEST_F(StateFields, ListedInOrderAndReadable)
 {
     const std::vector<std::string> names = list_state_field_names();
+    EXPECT_EQ(names.size(), 62u);
     EXPECT_TRUE(std::ranges::is_sorted(names));
     EXPECT_EQ(std::ranges::count(names, "counter"), 0); // can only be set
     for (const std::string& name : names)
