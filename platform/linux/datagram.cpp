@@ -1,0 +1,92 @@
+#include "platform/datagram.h"
+
+#include "platform/system.h"
+
+#include <arpa/inet.h>
+#include <cerrno>
+#include <cstdio>
+#include <netinet/in.h>
+#include <optional>
+#include <sys/socket.h>
+#include <unistd.h>
+
+namespace platform {
+
+namespace {
+
+struct socket_entry {
+    unsigned user = 0;
+    unsigned long unread = 0; // bytes
+};
+
+// Looks for a socket bound to the port, on the local host or on all addresses.
+std::optional<socket_entry> find_socket(std::uint16_t port)
+{
+    for (const char* const table : {"/proc/net/udp", "/proc/net/udp6"}) {
+        std::FILE* const file = std::fopen(table, "re");
+        if (!file) continue;
+        std::optional<socket_entry> found;
+        char line[512];
+        while (!found && std::fgets(line, sizeof line, file)) {
+            unsigned at = 0;
+            socket_entry entry;
+            // sl local_address rem_address st tx_queue:rx_queue tr:tm->when retrnsmt uid
+            if (std::sscanf(line, " %*u: %*[0-9A-Fa-f]:%x %*s %*x %*x:%lx %*x:%*x %*x %u", &at, &entry.unread,
+                            &entry.user) == 3 &&
+                at == port)
+                found = entry;
+        }
+        std::fclose(file);
+        if (found) return found;
+    }
+    return {};
+}
+
+// An error of the network reaches a connected socket shortly after the datagram has left.
+int pending_error(int socket)
+{
+    int error = 0;
+    socklen_t size = sizeof error;
+    return getsockopt(socket, SOL_SOCKET, SO_ERROR, &error, &size) == 0 ? error : errno;
+}
+
+int send_and_wait(int socket, std::uint16_t port, std::string_view bytes, int patience)
+{
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(port);
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    if (connect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0) return errno;
+    if (send(socket, bytes.data(), bytes.size(), 0) < 0) return errno;
+
+    const std::int64_t last = clock_ms() + patience;
+    for (;;) {
+        if (const int error = pending_error(socket)) return error;
+        const auto receiver = find_socket(port);
+        if (!receiver || receiver->unread == 0) break;
+        if (clock_ms() > last) return ETIMEDOUT;
+        sleep_ms(2);
+    }
+    // Taken from the queue; a moment more, for the look at who sent it.
+    sleep_ms(50);
+    return 0;
+}
+
+} // namespace
+
+int send_local_datagram(std::uint16_t port, std::string_view bytes, int patience)
+{
+    const int socket = ::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    if (socket < 0) return errno;
+    const int error = send_and_wait(socket, port, bytes, patience);
+    close(socket);
+    return error;
+}
+
+bool is_own_datagram_port(std::uint16_t port)
+{
+    const auto socket = find_socket(port);
+    return socket && socket->user == getuid();
+}
+
+} // namespace platform

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <QUdpSocket>
+
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// A second start of the player can hand its command line to the one that runs already: one datagram to this
+// port of the local host.
+inline constexpr std::uint16_t handover_port = 40404;
+
+using command_words = std::vector<std::string>; // the program's path first
+
+// The words as a datagram: each followed by a blank, or by a NUL when one of them holds a blank itself.
+std::string pack_command_line(const command_words& words);
+command_words unpack_command_line(std::string_view datagram);
+
+// Words that name files get their folder, since the receiver runs in another one.
+void make_files_absolute(command_words& words);
+
+// Returns an errno; ECONNREFUSED when no player listens.
+int hand_over_command_line(command_words words, std::uint16_t port = handover_port);
+
+// The receiving side. Command lines run one after another, as if typed here, but not while `busy` says that a
+// drag, a menu or a dialog is open: they change what those hold on to. Only this user's programs are heard.
+class attached_cmds_handler : public QObject
+{
+  public:
+    attached_cmds_handler(std::uint16_t port, std::function<void(const command_words&)> run,
+                          std::function<bool()> busy, QObject* parent);
+    // Reads every pending datagram and runs what can run.
+    void handle_cmdline();
+
+  private:
+    void timerEvent(QTimerEvent* event) override;
+    void run_waiting();
+
+    QUdpSocket socket_;
+    std::function<void(const command_words&)> run_;
+    std::function<bool()> busy_;
+    std::deque<command_words> waiting_;
+    int timer_ = 0;
+    bool running_ = false;
+};
