@@ -397,45 +397,55 @@ class state
     void set_brush_color(lib::color color) { brush_color_ = color; }
     void set_brush_opacity(int percent);
 
-    // --- Adding layers (state_layers.cpp, state_sequences.cpp). New layers go on top and are selected. False
-    // when nothing was added.
+    // --- Adding layers from files (state_sequences.cpp). New layers go on top and are selected. False when
+    // nothing was added; these have reported what went wrong.
+
+    // A frame's path stands for its sequence unless `single_image` is set. `place_after_selected` lets the
+    // layer begin where the selected one ends, and `pair_stereo` looks for the other eye's picture too.
+    bool open_file_as_layer(const std::string& path, bool single_image, bool place_after_selected,
+                            bool pair_stereo);
+    bool open_file_or_sequence(const std::string& path, const std::string& frame_list); // such as "1-20/2"
+    bool add_sequence_layer(const std::string& path);
+    bool open_layer_source(const std::string& path, bool single_image, track_info& layer); // adds nothing
+    void rescan_sequence_layer(int index); // finds frames that have come or gone
+    void rescan_sequences();               // those whose folder is watched and has changed
+
+    // --- Adding other layers, and the stack (state_layers.cpp)
 
     bool add_adjustment_layer(int width, int height, int length);
     bool add_brush_layer(int width, int height, int length);
     bool add_brush_sequence_layer(int width, int height, int length);
     bool add_text_layer(int width, int height, int length);
-    bool add_adjustment_layer(); // these three look at the selected layer for their place
+    bool add_adjustment_layer(); // these three cover the selected layer, or the mask
     bool add_brush_layer();
     bool add_brush_sequence_layer();
     bool add_text_layer(const std::u16string& text);
-    bool add_image_layer(std::shared_ptr<const img::image> image);
+    bool add_image_layer(std::shared_ptr<const img::image> image); // a pasted one
+    // What all additions end with: the first layer brings its length and rate, the others only make the
+    // timeline longer.
     bool add_layer(track_info layer, bool apply_default_aspect);
-    bool add_sequence_layer(const std::string& path);
-    bool open_layer_source(const std::string& path, bool single_image, track_info& layer);
-    bool open_file_as_layer(const std::string& path, bool single_image, bool place_after_selected,
-                            bool pair_stereo);
-    bool open_file_or_sequence(const std::string& path, const std::string& frame_list);
-    bool pair_stereo_layer(int index);
     void insert_layer_at(int index, track_info layer);
+    void swap_layers(int a, int b);
+
+    bool pair_stereo_layer(); // adds the other eye of the selected layer
     bool can_split_image_layers() const;
-    void split_image_layers();
+    void split_image_layers(); // into one layer for each of the file's
     bool can_embed_selected_layer() const;
     void embed_selected_layer();
     bool selected_layer_is_image_like() const;
-    void swap_layers(int a, int b);
     std::vector<std::int32_t> selected_layer_begins() const;
-    void copy_reference_geometry(track_info& layer) const;
+
+    void copy_reference_geometry(track_info& layer) const; // size and place of what a new layer covers
+    size new_layer_size() const;
+    box extents() const; // of all visible layers
     void trim_leading_frames();
     void fit_timeline_to_layers();
-    box extents() const;
-    size new_layer_size() const;
 
     void release_layer_media();
     void file_changed(const std::string& path);
     void clear_all_frame_states();
     void find_all_versions();
     void reload_current_frames();
-    void rescan_sequences();
 
     // --- Members of the composition
 

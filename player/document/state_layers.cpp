@@ -1,4 +1,5 @@
 #include "player/document/state.h"
+#include "player/document/stereo_pairing.h"
 
 #include "player/base/format_message.h"
 #include "player/base/messages.h"
@@ -219,6 +220,26 @@ void state::split_image_layers()
     select_layer(index);
     rebuild_comparison_slots();
     show_more_rows(static_cast<int>(parts.size()));
+}
+
+bool state::pair_stereo_layer()
+{
+    const track_info* const selected = selected_layer();
+    if (!selected) return false;
+    track_info layer = *selected;
+    track_info partner = layer;
+    partner.renew_id();
+    partner.release_media();
+    if (!pair_stereo_views(layer, partner)) return false;
+    partner.clear_frame_states();
+    partner.open_source();
+    if (partner.source_type == ti_source_type::none) return false;
+
+    const int index = selected_layer_index();
+    layer_at(index) = std::move(layer);
+    insert_layer_at(index, std::move(partner));
+    if (automatic_preload_) preload_layer(layer_at(index));
+    return true;
 }
 
 // --- Questions about layers

@@ -50,7 +50,7 @@ bool state::open_layer_source(const std::string& path, bool single_image, track_
 }
 
 bool state::open_file_as_layer(const std::string& path, bool single_image, bool place_after_selected,
-                               bool /*pair_stereo*/)
+                               bool pair_stereo)
 {
     const track_info* const selected = selected_layer();
     if (!selected) place_after_selected = false;
@@ -71,6 +71,7 @@ bool state::open_file_as_layer(const std::string& path, bool single_image, bool 
         if (frame < std::ssize(names)) set_time(layer.begin + static_cast<double>(frame));
         if (automatic_preload_) preload_layer(layer); // from there on
     }
+    if (pair_stereo) pair_stereo_layer();
     return true;
 }
 
@@ -89,6 +90,28 @@ bool state::open_file_or_sequence(const std::string& path, const std::string& fr
     track_info layer;
     return !pattern.empty() && open_sequence_with_frames(layer, pattern, frame_list, context()) &&
            add_layer(std::move(layer), true);
+}
+
+void state::rescan_sequence_layer(int index)
+{
+    track_info& layer = layer_at(index);
+    const int old_out = layer.timeline_out_point();
+    if (!rescan_files(layer)) return;
+    const int out = layer.timeline_out_point();
+    if (tm_n_ >= old_out && tm_n_ < out) set_timeline_length(out, true);
+    if (tm_l_ == old_out && tm_l_ < out) {
+        // Who looks at a render's latest frames goes on doing so. The very last one may still be written.
+        const bool follows = !playing_ && tm_t_ >= tm_l_ - 2 && tm_t_ <= tm_l_;
+        set_work_area_end(out);
+        if (follows && tm_t_ < tm_l_ - 2) set_time(tm_l_ - 2);
+    }
+    if (automatic_preload_) preload_layer(layer);
+}
+
+void state::rescan_sequences()
+{
+    for (int i = 0; i < layer_count(); i++)
+        if (layer_at(i).directory_changed()) rescan_sequence_layer(i);
 }
 
 } // namespace jiv

@@ -1,0 +1,184 @@
+#include "player/base/command_messages.h"
+#include "player/document/state.h"
+#include "player/media/frame_cache.h"
+#include "tests/scratch_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+namespace {
+
+using jiv::state;
+using texts = std::vector<std::string>;
+
+std::string reported;
+
+struct sequences : testing::Test {
+    sequences()
+    {
+        reported.clear();
+        command_message_hook = [](const std::string& line) { reported += line; };
+    }
+    ~sequences() override
+    {
+        command_message_hook = nullptr;
+        flush_frame_cache();
+    }
+
+    void write_frames(const texts& names, int width = 6)
+    {
+        for (const std::string& name : names) {
+            std::filesystem::create_directories(std::filesystem::path(scratch / name).parent_path());
+            img::save_image(img::construct_image("BGR", 8, width, 4), scratch / name);
+        }
+    }
+    bool open(const std::string& name, bool after_selected = false, bool pair_stereo = false)
+    {
+        return document.open_file_as_layer(scratch / name, false, after_selected, pair_stereo);
+    }
+    track_info& layer() { return document.layer_at(0); }
+
+    scratch_folder scratch;
+    state document;
+};
+
+TEST_F(sequences, a_frame_opens_its_sequence_and_is_shown)
+{
+    write_frames({"shot.0099.png", "shot.0100.png", "shot.0101.png", "shot.0103.png", "other.0102.png"});
+    ASSERT_TRUE(open("shot.0101.png"));
+    EXPECT_EQ(layer().name, "shot.####.png");
+    EXPECT_EQ(layer().frames, 5); // one is still to come
+    EXPECT_EQ(layer().width, 6);
+    EXPECT_EQ(document.work_area_end(), 5);
+    EXPECT_EQ(document.time(), 2);
+    EXPECT_NE(layer().frame_image_at(document.context()), nullptr);
+}
+
+TEST_F(sequences, frames_go_by_number_and_most_gaps_keep_their_place)
+{
+    const struct {
+        const char* opened;
+        texts files, names;
+    } cases[] = {
+        {"a.0001.png",
+         {"a.0001.png", "a.0002.png", "a.0004.png"},
+         {"a.0001.png", "a.0002.png", "a.0003.png", "a.0004.png"}},
+        {"b.0001.png",
+         {"b.0001.png", "b.0005.png", "b.0010.png"},
+         {"b.0001.png", "b.0005.png", "b.0010.png"}},
+        {"c.8.png", {"c.8.png", "c.9.png", "c.11.png"}, {"c.8.png", "c.9.png", "c.10.png", "c.11.png"}},
+        // A pattern may cover names with zeros.
+        {"d.*.png", {"d.08.png", "d.09.png", "d.11.png"}, {"d.08.png", "d.09.png", "d.10.png", "d.11.png"}},
+        // Two files for one frame: the one that was opened
+        {"e.1.png", {"e.1.PNG", "e.1.png", "e.2.PNG"}, {"e.1.png", "e.2.PNG"}},
+        // Folders
+        {"f", {"f/b10.png", "f/b2.png", "f/a.png", "f/notes/x.png"}, {"a.png", "b2.png", "b10.png"}},
+    };
+    for (const auto& c : cases) {
+        write_frames(c.files);
+        ASSERT_TRUE(open(c.opened)) << c.opened;
+        EXPECT_EQ(*layer().names, c.names) << c.opened;
+        EXPECT_EQ(layer().frames, std::ssize(c.names));
+    }
+    EXPECT_EQ(layer().name, "f");
+    EXPECT_EQ(reported, "");
+}
+
+TEST_F(sequences, some_files_are_stills)
+{
+    document.set_fpcs(2398);
+    write_frames(
+        {"alone.0001.png", "title.png", "is it 7?.png", "x.20240131123456.png", "x.20240131123457.png"});
+    for (const char* name : {"alone.0001.png", "title.png", "is it 7?.png", "x.20240131123456.png"}) {
+        ASSERT_TRUE(open(name)) << name;
+        EXPECT_EQ(layer().source_type, ti_source_type::image);
+        EXPECT_EQ(layer().name, name);
+        EXPECT_EQ(layer().length(), 24);
+        EXPECT_EQ(layer().width, 6);
+    }
+    write_frames({"alone.0002.png"});
+    EXPECT_TRUE(document.open_file_as_layer(scratch / "alone.0001.png", true, false, false));
+    EXPECT_EQ(layer().source_type, ti_source_type::image);
+}
+
+TEST_F(sequences, what_cannot_be_opened_adds_nothing)
+{
+    scratch.write("readme.txt");
+    scratch.write("last.zplcomp");
+    EXPECT_FALSE(open(""));
+    EXPECT_NE(reported.find("Path contains no images"), reported.npos) << reported;
+    EXPECT_FALSE(open("shot.????.png"));
+    reported.clear();
+    EXPECT_FALSE(open("gone.mov"));
+    EXPECT_NE(reported, "");
+    EXPECT_FALSE(open("last.zplcomp"));
+    EXPECT_EQ(document.layer_count(), 0);
+}
+
+TEST_F(sequences, a_list_names_frames_that_need_not_exist)
+{
+    EXPECT_TRUE(document.open_file_or_sequence(scratch / "shot.####.png", "1-5/2,4"));
+    EXPECT_EQ(*layer().names, (texts{"shot.0001.png", "shot.0003.png", "shot.0005.png", "shot.0004.png"}));
+    EXPECT_FALSE(document.open_file_or_sequence(scratch / "shot.####.png", "2-1"));
+    EXPECT_EQ(document.layer_count(), 1);
+}
+
+TEST_F(sequences, a_new_layer_can_follow_the_selected_one)
+{
+    write_frames({"a.01.png", "a.02.png", "a.03.png"});
+    open("a.01.png", true); // nothing is selected yet
+    EXPECT_EQ(document.timeline_length(), 10);
+    document.set_work_area_end(3);
+    for (int i = 0; i < 3; i++)
+        open("a.01.png", true);
+    EXPECT_EQ(layer().begin, 9);
+    EXPECT_EQ(document.timeline_length(), 12);
+    EXPECT_EQ(document.work_area_end(), 12);
+}
+
+TEST_F(sequences, a_rescan_finds_new_frames_and_follows_the_render)
+{
+    texts names;
+    for (int i = 10; i < 22; i++)
+        names.push_back("r." + std::to_string(i) + ".png");
+    write_frames(names);
+    open("r.21.png"); // r.*.png
+    document.set_time(11);
+    names.clear();
+    for (int i = 23; i < 32; i++)
+        names.push_back("r." + std::to_string(i) + ".png");
+    write_frames(names);
+    document.rescan_sequence_layer(0);
+    EXPECT_EQ(layer().frames, 22);
+    EXPECT_EQ((*layer().names)[12], "r.22.png"); // later frames don't move when it comes
+    EXPECT_EQ(document.work_area_end(), 22);
+    EXPECT_EQ(document.time(), 20);
+
+    layer().set_in_out_points(2, 20);
+    write_frames({"r.32.png", "r.33.png"});
+    document.rescan_sequence_layer(0);
+    EXPECT_EQ(layer().frames, 24);
+    EXPECT_EQ(layer().in_point(), 2);
+    EXPECT_EQ(layer().out_point(), 20);
+
+    for (const auto& file : std::filesystem::directory_iterator(scratch.path()))
+        std::filesystem::remove(file);
+    document.rescan_sequence_layer(0);
+    EXPECT_EQ(layer().frames, 24);
+}
+
+TEST_F(sequences, the_other_eye_becomes_a_second_layer)
+{
+    write_frames({"L/a_L.01.png", "L/a_L.02.png", "R/a_R.01.png", "R/a_R.02.png"});
+    ASSERT_TRUE(open("L/a_L.01.png", false, true));
+    ASSERT_EQ(document.layer_count(), 2);
+    EXPECT_EQ(layer().frame_source_name(1), scratch / "R/a_R.02.png");
+    EXPECT_EQ(layer().name, "a_R.##.png");
+    EXPECT_EQ(layer().target_view, target_view_type::right);
+    EXPECT_EQ(document.layer_at(1).target_view, target_view_type::left);
+    EXPECT_NE(layer().id, document.layer_at(1).id);
+    EXPECT_EQ(document.selected_layer(), &layer());
+}
+
+} // namespace
