@@ -77,6 +77,7 @@ std::optional<file_info> examine(std::string_view path);
 int remove_file(std::string_view path);
 int rename_file(std::string_view from, std::string_view to); // replaces `to`
 int make_directory(std::string_view path);                   // one level; an existing folder is EEXIST
+int make_private_directory(std::string_view path);           // the same, for nobody but its user to look into
 int make_directories(std::string_view path);                 // all levels; existing ones are fine
 int remove_directory(std::string_view path);                 // an empty one
 

@@ -1,7 +1,9 @@
 #include "platform/console.h"
 
 #include "platform/environment.h"
+#include "platform/file.h"
 
+#include <cerrno>
 #include <sys/ioctl.h>
 #include <unistd.h>
 
@@ -20,6 +22,14 @@ bool console_size(int& columns, int& rows)
     columns = size.ws_col;
     rows = size.ws_row;
     return true;
+}
+
+int redirect_stream(std::FILE* stream, std::string_view path)
+{
+    file target;
+    if (const int error = target.open(path, open_mode::write)) return error;
+    std::fflush(stream);
+    return dup2(target.descriptor(), fileno(stream)) < 0 ? errno : 0;
 }
 
 } // namespace platform

@@ -241,6 +241,11 @@ int make_directory(std::string_view path)
     return result_of(mkdir(native_path(path).c_str(), 0777));
 }
 
+int make_private_directory(std::string_view path)
+{
+    return result_of(mkdir(native_path(path).c_str(), 0700));
+}
+
 int make_directories(std::string_view path)
 {
     const std::string native = native_path(path);
