@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdarg>
 #include <cstdio>
+#include <new>
 
 namespace {
 
@@ -170,4 +171,17 @@ void report_out_of_memory(const std::string& subject)
 void report_exception(const std::string& subject, const std::exception& error)
 {
     print_about(subject, error.what());
+}
+
+void report_current_exception(const std::string& subject)
+{
+    try {
+        throw;
+    } catch (const io::exception& error) {
+        report_io_exception(error);
+    } catch (const std::bad_alloc&) {
+        report_out_of_memory(subject);
+    } catch (const std::exception& error) {
+        report_exception(subject, error);
+    }
 }

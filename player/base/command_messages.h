@@ -58,3 +58,5 @@ void report_no_work_area_audio(const std::string& subject);
 void report_io_exception(const io::exception& error);
 void report_out_of_memory(const std::string& subject);
 void report_exception(const std::string& subject, const std::exception& error);
+// For a catch block: whichever of these fits what was thrown.
+void report_current_exception(const std::string& subject);

@@ -143,12 +143,8 @@ void set_lookup_table(T& layer, const std::string& path)
         img::lookup_table table;
         import_lookup_table_hook(path, table);
         layer.set_lookup_table(path, table);
-    } catch (const io::exception& error) {
-        report_io_exception(error);
-    } catch (const std::bad_alloc&) {
-        report_out_of_memory(path);
-    } catch (const std::exception& error) {
-        report_exception(path, error);
+    } catch (const std::exception&) {
+        report_current_exception(path);
     }
 }
 

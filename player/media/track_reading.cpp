@@ -38,14 +38,8 @@ std::shared_ptr<const img::image> track_info::read_directly(std::int32_t source_
             if (!read_source_frame(source_frame, *frame)) return nullptr;
             frame->source_path = key.name;
         }
-    } catch (const io::exception& error) {
-        report_io_exception(error);
-        return nullptr;
-    } catch (const std::bad_alloc&) {
-        report_out_of_memory(key.name);
-        return nullptr;
-    } catch (const std::exception& error) {
-        report_exception(key.name, error);
+    } catch (const std::exception&) {
+        report_current_exception(key.name);
         return nullptr;
     }
     direct_source_image = frame;

@@ -132,11 +132,8 @@ bool track_info::embed_source()
         const auto picture = std::make_shared<img::image>();
         try {
             read_frame_file(*picture, frame_cache_key(0, cache_resolution_type::full, tf));
-        } catch (const io::exception& error) {
-            report_io_exception(error);
-            return false;
-        } catch (const std::exception& error) {
-            report_exception(path, error);
+        } catch (const std::exception&) {
+            report_current_exception(path);
             return false;
         }
         clipboard_image = picture;
