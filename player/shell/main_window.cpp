@@ -14,6 +14,7 @@ namespace {
 
 QMainWindow* window = nullptr;
 bool exit_flag = false;
+bool transient = false;
 QSize pending_size;
 
 } // namespace
@@ -53,6 +54,16 @@ void request_exit()
 bool exit_requested()
 {
     return exit_flag;
+}
+
+void set_transient(bool on)
+{
+    transient = on;
+}
+
+bool is_transient()
+{
+    return transient;
 }
 
 void set_window_size(int width, int height)

@@ -1,0 +1,63 @@
+#include "platform/console.h"
+#include "player/base/command_messages.h"
+#include "player/media/frame_cache.h"
+#include "player/media/preload.h"
+#include "player/shell/command_line.h"
+#include "player/shell/command_table.h"
+#include "player/shell/commands.h"
+#include "player/shell/main_window.h"
+
+#include <cstdio>
+
+namespace {
+
+bool set_size(const std::string& argument)
+{
+    int width, height;
+    if (std::sscanf(argument.c_str(), "%d,%d", &width, &height) != 2) return false;
+    set_window_size(width, height);
+    return true;
+}
+
+bool set_transient_to(const std::string& argument)
+{
+    int on;
+    if (std::sscanf(argument.c_str(), "%d", &on) != 1 || on < 0 || on > 1) return false;
+    set_transient(on);
+    return true;
+}
+
+auto send_to_file(std::FILE* stream)
+{
+    return [stream](const std::string& path) {
+        if (const int error = platform::redirect_stream(stream, path)) report_create_error(path, error);
+        return true;
+    };
+}
+
+bool print(const std::string& text)
+{
+    std::puts(text.c_str());
+    return true;
+}
+
+} // namespace
+
+void register_application_commands()
+{
+    register_commands({
+        {"cmdfile=filename", "Execute the commands from 'filename'",
+         [](const std::string& path) { return run_command_file(path), true; }},
+        {"window_size=W,H", "Set window size to W,H", set_size},
+        {"stdout=filename", "Set standard output to 'filename'", send_to_file(stdout)},
+        {"stderr=filename", "Set standard error to 'filename'", send_to_file(stderr)},
+        {"print=string",
+         "Prints 'string', replacing field references of the form {scope:field}\n  with their values", print},
+        {"cache_clear", "Clear all cache", flush_frame_cache},
+        {"cache_stop_preload", "Stops preloading a layer", clear_preload_queue},
+        {"exit", "Exit Zantor Player", request_exit},
+        {"transient", "An alias for --transient=1", [] { set_transient(true); }},
+        {"transient={0,1}", "When 1, start in transient mode, that is, do not save settings on exit",
+         set_transient_to},
+    });
+}

@@ -1,0 +1,146 @@
+#include "player/shell/command_line.h"
+
+#include "player/base/command_messages.h"
+#include "player/base/paths.h"
+#include "player/base/streams.h"
+#include "player/base/text.h"
+#include "player/shell/command_words.h"
+#include "player/shell/field_words.h"
+#include "player/shell/main_window.h"
+#include "player/shell/option_words.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <set>
+
+namespace {
+
+// The command files that are being run, by absolute path: one that includes itself would never end.
+std::set<std::string> files_in_progress;
+
+struct file_in_progress {
+    explicit file_in_progress(const std::string& path) : entry(files_in_progress.insert(path).first) {}
+    ~file_in_progress() { files_in_progress.erase(entry); }
+    file_in_progress(const file_in_progress&) = delete;
+    file_in_progress& operator=(const file_in_progress&) = delete;
+    std::set<std::string>::iterator entry;
+};
+
+std::string read_text(const std::string& path)
+{
+    io::file file(path, "rb");
+    std::string text;
+    char piece[16384];
+    while (const std::int64_t count = file.read(piece, sizeof piece))
+        text.append(piece, static_cast<std::size_t>(count));
+    const std::string_view byte_order_mark = "\xef\xbb\xbf";
+    if (text.starts_with(byte_order_mark)) text.erase(0, byte_order_mark.size());
+    return text;
+}
+
+} // namespace
+
+void process_command_line(const std::vector<std::string>& words)
+{
+    const command_messages_on messages;
+    const std::string expand_variables = "--expand_env_vars=";
+    bool with_variables = false; // else %{field}
+    for (std::size_t i = 1; i < words.size() && !exit_requested(); i++) {
+        if (words[i].starts_with(expand_variables)) {
+            with_variables = std::atoi(words[i].c_str() + expand_variables.size()) != 0;
+            continue;
+        }
+        const std::string word =
+            with_variables ? expand_environment_variables(words[i]) : expand_field_references(words[i]);
+        if (word.size() > 1 && word.starts_with("--"))
+            execute_option_word(word);
+        else if (is_command_file_name(word))
+            run_command_file(word);
+        else if (!word.empty())
+            report_open_error(full_path(word));
+    }
+}
+
+void run_command_file(const std::string& path)
+{
+    const std::string file = full_path(path);
+    if (files_in_progress.contains(file)) {
+        report_file_includes_itself(file);
+        return;
+    }
+    std::string text;
+    try {
+        text = read_text(file);
+    } catch (const io::exception&) {
+        report_open_error(file);
+        return;
+    }
+    const file_in_progress entry(file);
+    run_command_text("zantorplayer\n" + text);
+}
+
+void run_command_text(std::string_view text)
+{
+    process_command_line(split_command_words(join_command_lines(text)));
+}
+
+bool is_command_file_name(std::string_view path)
+{
+    const std::string extension = path_extension(path);
+    return extension == ".zplcmd" || extension == ".jivcmd";
+}
+
+bool is_command_text(std::string_view text)
+{
+    const char* const blanks = " \t\r\n";
+    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
+    const std::string_view word = text.substr(0, text.find_first_of(blanks));
+    return word == "--zplcmd" || word == "--jivcmd";
+}
+
+std::string join_command_lines(std::string_view text)
+{
+    std::string joined;
+    for (std::string& line : split_at_char(text, '\n')) {
+        if (line.ends_with('\r')) line.pop_back();
+        if (line == "//" || line.starts_with("// ") || line.starts_with("//\t")) continue;
+        joined += line + ' ';
+    }
+    return joined;
+}
+
+std::string expand_environment_variables(const std::string& word)
+{
+    std::string result;
+    std::size_t at = 0;
+    for (std::size_t percent; (percent = word.find('%', at)) != std::string::npos;) {
+        result.append(word, at, percent - at);
+        const auto in_name = [](char c) {
+            return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '_';
+        };
+        const auto name_end =
+            std::find_if_not(word.begin() + static_cast<std::ptrdiff_t>(percent) + 1, word.end(), in_name);
+        at = static_cast<std::size_t>(name_end - word.begin());
+        const bool closed = at < word.size() && word[at] == '%';
+        const std::string name = word.substr(percent + 1, at - percent - 1);
+        if (closed) at++;
+
+        std::string value;
+        if (closed && name.empty())
+            result += '%';
+        else if (closed && get_env(name, value))
+            result += value;
+        else
+            result.append(word, percent, at - percent);
+    }
+    return result.append(word, at);
+}
+
+std::string convert_fcheck_pattern(std::string_view path)
+{
+    auto [directory, stem, extension] = split_path_parts(path);
+    const std::size_t last = stem.rfind('#');
+    if (last != std::string::npos && (last == 0 || stem[last - 1] != '#')) stem.replace(last, 1, "####");
+    std::replace(stem.begin(), stem.end(), '@', '#');
+    return directory + stem + extension;
+}

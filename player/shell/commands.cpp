@@ -1,0 +1,9 @@
+#include "player/shell/commands.h"
+
+void register_player_commands()
+{
+    register_application_commands();
+    register_field_commands();
+    register_playback_commands();
+    register_view_commands();
+}
