@@ -12,6 +12,7 @@ enum class modifier_key { shift, ctrl, alt, meta };
 // What the document and everything above it ask of the window around them. The shell sets these at start; as
 // they stand here, they answer for a program without a window.
 struct shell_services {
+    std::string (*version)() = [] { return std::string(); }; // of the program: "2.0"
     // Constants of the own-drawn interface are pixels at 96 DPI and grow by this factor.
     double (*ui_scale)() = [] { return 1.0; };
     bool (*full_screen)() = [] { return false; };

@@ -80,24 +80,36 @@ void cover_alpha(const float* a, float x, float* d, size_t count)
 
 } // namespace
 
-void blend_images(image_fp& target, const image_fp& source, math::point2<int> position, alpha_type alpha,
-                  blend_type blend, float opacity, const math::rect<int>* clip)
+row_blender::row_blender(alpha_type alpha, blend_type blend, float opacity, bool source_has_alpha)
+    : opacity_(opacity), uses_alpha_(source_has_alpha && alpha != alpha_type::ignore),
+      writes_alpha_(blend == blend_type::normal)
 {
     // Both come from files as plain numbers.
     const auto blend_index = static_cast<unsigned>(blend);
-    const auto alpha_index = static_cast<unsigned>(source.has_alpha() ? alpha : alpha_type::ignore);
-    if (blend_index >= 5 || static_cast<unsigned>(alpha) >= 4) return;
-    const operation apply = operations[blend_index][alpha_index][opacity == 1 ? 0 : 1];
-    const float* source_alpha = alpha_index != 0 ? source.planes[3].data() : nullptr;
-    const bool writes_alpha = blend == blend_type::normal && target.has_alpha();
+    const auto alpha_index = static_cast<unsigned>(alpha);
+    if (blend_index < 5 && alpha_index < 4)
+        apply_ = operations[blend_index][uses_alpha_ ? alpha_index : 0][opacity == 1 ? 0 : 1];
+    replaces_ = apply_ && writes_alpha_ && !uses_alpha_ && opacity == 1;
+}
 
+void row_blender::operator()(const std::array<const float*, 4>& source, const std::array<float*, 4>& target,
+                             std::size_t count) const
+{
+    if (!apply_) return;
+    const float* const alpha = uses_alpha_ ? source[3] : nullptr;
+    for (std::size_t i = 0; i < 3; ++i)
+        apply_(source[i], alpha, opacity_, target[i], count);
+    if (writes_alpha_ && target[3]) cover_alpha(alpha, opacity_, target[3], count);
+}
+
+void blend_images(image_fp& target, const image_fp& source, math::point2<int> position, alpha_type alpha,
+                  blend_type blend, float opacity, const math::rect<int>* clip)
+{
+    const row_blender blend_row(alpha, blend, opacity, source.has_alpha());
     const placement at = place({target.width, target.height}, {source.width, source.height},
                                {source.origin_x, source.origin_y}, position, clip);
     for_each_row(at, target.width, source.width, [&](size_t from, size_t to, size_t count) {
-        const float* a = source_alpha ? source_alpha + from : nullptr;
-        for (int i = 0; i < 3; ++i)
-            apply(source.planes[i].data() + from, a, opacity, target.planes[i].data() + to, count);
-        if (writes_alpha) cover_alpha(a, opacity, target.planes[3].data() + to, count);
+        blend_row(planes_at(source, from), planes_at(target, to), count);
     });
 }
 

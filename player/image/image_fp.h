@@ -24,6 +24,18 @@ struct image_fp : frame_source {
     }
 };
 
+// Where the values of each plane begin from pixel y * width + x on; null for no alpha.
+inline std::array<float*, 4> planes_at(image_fp& picture, std::size_t start)
+{
+    const auto at = [&](std::size_t k) { return picture.planes[k].data() + start; };
+    return {at(0), at(1), at(2), picture.has_alpha() ? at(3) : nullptr};
+}
+inline std::array<const float*, 4> planes_at(const image_fp& picture, std::size_t start)
+{
+    const auto at = [&](std::size_t k) { return picture.planes[k].data() + start; };
+    return {at(0), at(1), at(2), picture.has_alpha() ? at(3) : nullptr};
+}
+
 image_fp construct_image_fp(int width, int height, bool with_alpha);
 // Gives an image a new size, its origin in the middle and no attributes; values held so far stay.
 void allocate_image_fp(image_fp& out, int width, int height, bool with_alpha);

@@ -70,6 +70,12 @@ class transfer
         return color_space_ == color_space_type::automatic ? source : color_space_;
     }
 
+    // Copies have the same settings until one of them changes. Others may have them by chance: false for those.
+    bool is_copy_of(const transfer& other) const
+    {
+        return tables_ == other.tables_ && hue_ == other.hue_ && saturation_ == other.saturation_;
+    }
+
     // Derives everything that follows from the settings. The setters have done it already.
     void update_channel_gains();
 

@@ -7,6 +7,7 @@ namespace {
 
 // Layers are made on the interface thread, but tests and exports make them elsewhere too.
 std::atomic<std::int32_t> next_id{1};
+std::atomic<std::uint64_t> next_serial{1};
 
 } // namespace
 
@@ -45,7 +46,7 @@ void track_info::release_media()
     current_image.reset();
     current_is_cached = false;
     spare_image.reset();
-    current_image_fp.reset();
+    invalidate_image_fp();
     spare_image_fp.reset();
     watcher.reset();
 }
@@ -75,6 +76,7 @@ void track_info::invalidate_image_fp()
     if (current_image_fp && current_image_fp.use_count() == 1)
         spare_image_fp = std::const_pointer_cast<img::image_fp>(current_image_fp);
     current_image_fp.reset();
+    image_fp_serial = next_serial.fetch_add(1); // of the picture that comes next
 }
 
 void track_info::invalidate_images()

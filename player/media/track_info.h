@@ -170,6 +170,7 @@ struct track_info {
     std::int32_t image_generation = 0; // grows with every load
     std::shared_ptr<img::image> spare_image;
     std::shared_ptr<const img::image_fp> current_image_fp; // never the cache's
+    std::uint64_t image_fp_serial = 0; // no other picture of the process has had it
     shown_source current_source_fp;
     std::int64_t last_check_time_fp = 0;
     std::int32_t image_fp_generation = 0; // the image_generation that current_image_fp was made from

@@ -192,12 +192,13 @@ void draw_grid(const canvas& target, int width, point origin, double zoom_x, dou
     const int step_y = math::truncated(zoom_y * spacing);
     // The first line at or after 0: the origin may be panned very far away.
     const auto first = [](int at, int step) { return (at % step + step) % step; };
+    const rect area = intersection(visible, {0, 0, width, target.height()});
     if (step_x > 3)
-        for (int x = first(origin.x, step_x); x < width; x += step_x)
-            target.paint_behind({x, visible.top, x + 1, visible.bottom}, grey);
+        for (int x = first(origin.x, step_x); x < area.right; x += step_x)
+            target.paint_behind(intersection({x, area.top, x + 1, area.bottom}, area), grey);
     if (step_y > 3)
-        for (int y = first(origin.y, step_y); y < target.height(); y += step_y)
-            target.paint_behind({visible.left, y, std::min(visible.right, width), y + 1}, grey);
+        for (int y = first(origin.y, step_y); y < area.bottom; y += step_y)
+            target.paint_behind(intersection({area.left, y, area.right, y + 1}, area), grey);
 }
 
 } // namespace views

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "player/base/parallel.h"
+#include "player/image/image_fp.h"
+#include "player/views/compositor.h"
+
+#include <algorithm>
+
+namespace views {
+
+// Few enough rows to stay in a processor's cache until the last step has used them.
+inline constexpr int band_height = 4;
+
+// Renders a composite on all threads and calls use(band, top) for every few rows of it.
+template <class Use>
+void render_bands(const compositor& composite, int width, int height, Use&& use)
+{
+    const int bands = (height + band_height - 1) / band_height;
+    parallel_ranges(bands, std::int64_t{width} * height, [&](int begin, int end) {
+        static thread_local img::image_fp band;
+        for (int i = begin; i < end; ++i) {
+            const int top = i * band_height;
+            composite.render_rows(top, std::min(band_height, height - top), band);
+            use(std::as_const(band), top);
+        }
+    });
+}
+
+} // namespace views

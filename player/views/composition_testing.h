@@ -1,0 +1,58 @@
+#pragma once
+
+#include "player/document/state.h"
+#include "player/image/color_encoding.h"
+#include "player/image/conversions.h"
+
+#include <array>
+#include <functional>
+#include <memory>
+
+// Compositions for tests, made of small pictures in memory.
+namespace views {
+
+// Colours are sRGB-encoded bytes: blue, green, red and alpha.
+using bgra = std::array<std::uint8_t, 4>;
+constexpr bgra blue{255, 0, 0, 255}, green{0, 255, 0, 255}, red{0, 0, 255, 255}, white{255, 255, 255, 255};
+
+// A layer that shows a picture for 250 frames from the beginning.
+inline track_info picture_layer(int width, int height, const std::function<bgra(int x, int y)>& pixel,
+                                bool with_alpha = false)
+{
+    const auto made =
+        std::make_shared<img::image>(img::construct_image(with_alpha ? "BGRA" : "BGR", 8, width, height));
+    made->attributes[0] = width / 2;
+    made->attributes[1] = height / 2;
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            for (int k = 0; k < (with_alpha ? 4 : 3); ++k)
+                made->planes[k][y * width + x] = pixel(x, y)[k];
+    track_info layer;
+    layer.source_type = ti_source_type::clipboard_image;
+    layer.clipboard_image = made;
+    layer.frames = 1;
+    layer.retime = 250;
+    layer.width = width;
+    layer.height = height;
+    layer.visible = true;
+    return layer;
+}
+
+inline track_info plain_layer(int width, int height, bgra color)
+{
+    return picture_layer(
+        width, height, [&](int, int) { return color; }, color[3] != 255);
+}
+
+// A pixel as a file would hold it.
+inline bgra pixel_at(const img::image_fp& picture, int x, int y)
+{
+    img::image bytes;
+    img::image_fp_to_image(picture, bytes, true);
+    bgra found{0, 0, 0, 255};
+    for (int k = 0; k < (bytes.has_alpha() ? 4 : 3); ++k)
+        found[k] = bytes.planes[k][y * picture.width + x];
+    return found;
+}
+
+} // namespace views

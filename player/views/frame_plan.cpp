@@ -1,0 +1,314 @@
+#include "player/views/frame_plan.h"
+
+#include "player/document/shell_services.h"
+#include "player/image/skin.h"
+#include "player/views/start_card.h"
+
+#include <algorithm>
+
+namespace views {
+
+namespace {
+
+using jiv::img_comparison;
+
+struct view {
+    int width = 0;
+    int height = 0;
+    composition_context context;
+    bool centred = false; // the pan is left out
+    bool editing = false;
+
+    point middle() const { return {width / 2, height / 2}; }
+};
+
+// A point of the composition on the output.
+point place(const jiv::state& document, const view& v, jiv::state::point at)
+{
+    const point shown = document.image_to_view(at);
+    const point pan = v.centred ? document.image_to_view({}) : point{};
+    return {math::saturated(std::int64_t{v.middle().x} + shown.x - pan.x),
+            math::saturated(std::int64_t{v.middle().y} + shown.y - pan.y)};
+}
+
+wide_point widened(point p)
+{
+    return {p.x, p.y};
+}
+
+int limited(std::int64_t value)
+{
+    constexpr std::int64_t far = 1 << 28;
+    return static_cast<int>(std::clamp(value, -far, far));
+}
+
+// In pixels of the layer, from its middle.
+rect crop_rect(const track_info& layer)
+{
+    const std::int64_t left = std::int64_t{layer.crop_xy.x} - layer.crop_wh.x / 2;
+    const std::int64_t top = std::int64_t{layer.crop_xy.y} - layer.crop_wh.y / 2;
+    return {limited(left), limited(top), limited(left + layer.crop_wh.x), limited(top + layer.crop_wh.y)};
+}
+
+// --- Which layers are drawn, and which are needed besides
+
+struct shown_layer {
+    int index;
+    int slot = -1; // of a comparison
+};
+
+// From the top to the bottom.
+std::vector<shown_layer> shown_layers(const jiv::state& document)
+{
+    std::vector<shown_layer> shown;
+    const auto add = [&](int index, int slot) {
+        if (index < document.layer_count() && document.layer_at(index).visible)
+            shown.push_back({index, slot});
+    };
+    if (document.comparison_shown()) {
+        for (int k = 0; k < document.comparison_slots_in_use(); ++k) {
+            const int slot = document.comparison_slot(k);
+            if (const track_info* const layer = document.comparison_layer(slot))
+                add(document.layer_index_by_id(layer->id), slot);
+        }
+    } else {
+        for (int i = 0; i < document.layer_count(); ++i)
+            add(i, -1);
+    }
+    return shown;
+}
+
+int alpha_source_of(const jiv::state& document, int index)
+{
+    const int id = document.layer_at(index).alpha_source_id;
+    return id == 0 ? document.layer_count() : document.layer_index_by_id(id);
+}
+
+// --- Frames
+
+// Gets the frames of all layers that are shown or lend their alpha. `places` tells where each layer's recipe
+// is in the list, or -1.
+class frame_list
+{
+  public:
+    frame_list(jiv::state& document, const std::vector<shown_layer>& shown,
+               const composition_context& context);
+
+    std::vector<frame_recipe> recipes;
+    std::vector<int> places;
+
+  private:
+    void need(const jiv::state& document, int index);
+    frame_recipe recipe_of(jiv::state& document, int index, const composition_context& context) const;
+};
+
+frame_list::frame_list(jiv::state& document, const std::vector<shown_layer>& shown,
+                       const composition_context& context)
+    : places(static_cast<std::size_t>(document.layer_count()), -1)
+{
+    for (const shown_layer& layer : shown)
+        need(document, layer.index);
+    // Lower layers first: they lend their alpha as it is after their own recipe.
+    int count = 0;
+    for (auto place = places.rbegin(); place != places.rend(); ++place)
+        if (*place >= 0) *place = count++;
+    for (int i = document.layer_count() - 1; i >= 0; --i)
+        if (places[static_cast<std::size_t>(i)] >= 0) recipes.push_back(recipe_of(document, i, context));
+}
+
+void frame_list::need(const jiv::state& document, int index)
+{
+    while (index < document.layer_count() && places[static_cast<std::size_t>(index)] < 0) {
+        places[static_cast<std::size_t>(index)] = 0;
+        index = alpha_source_of(document, index);
+    }
+}
+
+frame_recipe frame_list::recipe_of(jiv::state& document, int index, const composition_context& context) const
+{
+    track_info& layer = document.layer_at(index);
+    frame_recipe recipe;
+    if (const img::image_fp* const frame = layer.frame_image_fp_at(context)) recipe.frame = picture(*frame);
+    recipe.serial = layer.image_fp_serial;
+    if (is_image_like(layer.source_type) && !context.caching_disabled && !layer.disable_cache)
+        recipe.reduction = cache_factor(context.resolution);
+    // What an adjustment layer inverts is the picture under it.
+    recipe.invert_color = layer.invert_color && layer.source_type != ti_source_type::adjustment;
+    recipe.invert_alpha = layer.invert_alpha;
+
+    const int source = alpha_source_of(document, index);
+    if (source >= document.layer_count()) return recipe;
+    const track_info& lender = document.layer_at(source);
+    recipe.source = places[static_cast<std::size_t>(source)];
+    recipe.source_cropped = lender.crop;
+    recipe.source_crop = crop_rect(lender);
+    recipe.channel = layer.alpha_source_channel;
+    recipe.range = layer.alpha_source_range;
+    recipe.mode = layer.alpha_source_mode;
+    recipe.own_channel = layer.alpha_source_channel2;
+    recipe.invert_source = layer.alpha_source_invert;
+    recipe.stretch_source = layer.alpha_source_stretch;
+    return recipe;
+}
+
+// --- Layers
+
+// The part of a comparison that belongs to a slot. Even slots are left or at the top.
+wide_rect comparison_region(const jiv::state& document, int slot, wide_point centre)
+{
+    const point split = document.comparison_split_in_view();
+    const jiv::state::size size = document.view_image_size();
+    const int half_width = math::truncated(size.width * document.zoom_x() * 0.5);
+    const int half_height = math::truncated(size.height * document.zoom() * 0.5);
+    wide_rect region{centre.x - half_width, centre.y - half_height, centre.x + half_width,
+                     centre.y + half_height};
+    const std::int64_t x = centre.x + split.x, y = centre.y + split.y;
+    const bool right = slot % 2 != 0;
+    const bool below = document.comparison_is_quad() ? slot >= 2 : right;
+    if (!document.comparison_is_vertical()) (right ? region.left : region.right) = x;
+    if (!document.comparison_is_horizontal()) (below ? region.top : region.bottom) = y;
+    return region;
+}
+
+planned_layer plan_layer(const jiv::state& document, const view& v, shown_layer shown)
+{
+    const track_info& layer = document.layer_at(shown.index);
+    planned_layer planned;
+    planned.views = layer.target_view;
+    const bool compared = shown.slot >= 0;
+    planned.centre = widened(place(document, v, compared ? comparison_position(document) : layer.pos));
+    const track_info::factors scale = layer.scale_factors(document.zoom_x(), document.zoom(),
+                                                          v.context.resolution, v.context.caching_disabled);
+    planned.across = {scale.nx, scale.dx};
+    planned.down = {scale.ny, scale.dy};
+    if (layer.target_view == target_view_type::side_by_side_half) planned.across.n *= 2;
+
+    planned.clip = {0, 0, v.width, v.height};
+    if (compared) {
+        planned.clip = comparison_region(document, shown.slot, planned.centre);
+    } else if (layer.crop) {
+        planned.clip = crop_rect_in_view(layer, document, planned.centre);
+        planned.show_clipped = v.editing && shown.index == document.selected_layer_index();
+    }
+    planned.opacity = layer.opacity_at(v.context.time);
+    planned.alpha = layer.alpha_type;
+    planned.blend = layer.blend_type;
+    planned.flip_x = layer.flip_x;
+    planned.flip_y = layer.flip_y;
+    planned.border = layer.border;
+    planned.safe_area = layer.safe_area;
+    planned.border_color = layer.border_color;
+    if (layer.source_type == ti_source_type::adjustment)
+        planned.adjustment = grading{layer.tf, layer.invert_color};
+    return planned;
+}
+
+void plan_start_card(const jiv::state& document, const view& v, frame_plan& plan)
+{
+    frame_recipe card;
+    card.frame = picture(start_card());
+    plan.frames.push_back(card);
+
+    const double per_mille = 1000 * jiv::shell.ui_scale();
+    planned_layer layer;
+    layer.centre = widened(place(document, v, {}));
+    layer.across = {math::nearest(per_mille * document.zoom_x()), math::truncated(per_mille)};
+    layer.down = {math::nearest(per_mille * document.zoom()), math::truncated(per_mille)};
+    layer.clip = {0, 0, v.width, v.height};
+    plan.layers.push_back(layer);
+}
+
+frame_plan plan_view(jiv::state& document, const view& v)
+{
+    frame_plan plan;
+    plan.width = v.width;
+    plan.height = v.height;
+    plan.visible = visible_rect(document, v.width, v.height, place(document, v, {}));
+    plan.background = img::color_fp_from_color(document.back_color());
+    plan.views = document.target_view();
+    plan.switch_views = document.switch_stereo_views();
+    plan.merge = document.stereo_view();
+
+    const bool empty =
+        document.comparison_shown() ? document.comparison_slots_in_use() == 0 : document.layer_count() == 0;
+    if (empty) {
+        plan_start_card(document, v, plan);
+        return plan;
+    }
+    const std::vector<shown_layer> shown = shown_layers(document);
+    frame_list frames(document, shown, v.context);
+    for (auto layer = shown.rbegin(); layer != shown.rend(); ++layer) {
+        planned_layer planned = plan_layer(document, v, *layer);
+        planned.frame = frames.places[static_cast<std::size_t>(layer->index)];
+        if (frames.recipes[static_cast<std::size_t>(planned.frame)].frame) plan.layers.push_back(planned);
+    }
+    plan.frames = std::move(frames.recipes);
+    return plan;
+}
+
+} // namespace
+
+wide_rect widened(const rect& r)
+{
+    return {r.left, r.top, r.right, r.bottom};
+}
+
+frame_plan plan_render(jiv::state& document, int width, int height, double time, bool centred, bool patterns)
+{
+    view v{width, height, document.context_at(time), centred && document.mask_transforms_enabled()};
+    v.context.resolution = cache_resolution_type::full;
+    frame_plan plan = plan_view(document, v);
+    plan.checkerboard = patterns && document.back_color_transparent();
+    plan.grid = patterns && document.grid();
+    plan.grid_origin = place(document, v, {});
+    plan.grid_zoom = {document.zoom_x(), document.zoom()};
+    return plan;
+}
+
+frame_plan plan_preview(jiv::state& document, int width, int height, bool editing, point parity)
+{
+    const view v{width, height, document.context(), false, editing};
+    frame_plan plan = plan_view(document, v);
+    plan.black_outside = true;
+    plan.parity = parity;
+    plan.channels = document.view();
+    plan.checkerboard = document.back_color_transparent() && plan.channels != channel_view::alpha;
+    return plan;
+}
+
+rect visible_rect(const jiv::state& document, int width, int height, point origin)
+{
+    using mask = jiv::state::mask_type_t;
+    const rect whole{0, 0, width, height};
+    jiv::state::size size = document.effective_mask_size();
+    if (document.mask_type() == mask::crop_safe)
+        size = {math::saturated(std::int64_t{size.width} * 9 / 10),
+                math::saturated(std::int64_t{size.height} * 9 / 10)};
+    else if (document.mask_type() != mask::crop)
+        return whole;
+    const point middle = document.mask_transforms_enabled() ? origin : point{width / 2, height / 2};
+    rect visible = intersection(
+        rect_around_point({limited(middle.x), limited(middle.y)}, limited(size.width), limited(size.height)),
+        whole);
+    visible.right = std::max(visible.right, visible.left);
+    visible.bottom = std::max(visible.bottom, visible.top);
+    return visible;
+}
+
+wide_rect crop_rect_in_view(const track_info& layer, const jiv::state& document, wide_point centre)
+{
+    const track_info::factors scale =
+        layer.scale_factors(document.zoom_x(), document.zoom(), cache_resolution_type::full, true);
+    const ratio across{scale.nx, scale.dx}, down{scale.ny, scale.dy};
+    const rect crop = crop_rect(layer);
+    return {centre.x + across.of(crop.left), centre.y + down.of(crop.top), centre.x + across.of(crop.right),
+            centre.y + down.of(crop.bottom)};
+}
+
+jiv::state::point comparison_position(const jiv::state& document)
+{
+    const track_info* const layer = document.comparison_layer(document.comparison_slot(0));
+    return layer ? layer->pos : jiv::state::point{};
+}
+
+} // namespace views

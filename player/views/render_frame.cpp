@@ -1,0 +1,28 @@
+#include "player/views/render_frame.h"
+
+#include "player/base/parallel.h"
+#include "player/image/kernels.h"
+#include "player/views/bands.h"
+#include "player/views/compositor.h"
+
+namespace views {
+
+void render_frame(jiv::state& document, img::image_fp& out, double time, bool for_mask)
+{
+    const frame_plan plan = plan_render(document, out.width, out.height, time, for_mask, !out.has_alpha());
+    const compositor composite(plan);
+    render_bands(composite, out.width, out.height, [&](const img::image_fp& band, int top) {
+        for (std::size_t k = 0; k < 4; ++k)
+            if (!out.planes[k].empty())
+                img::copy_words(band.planes[k].data(),
+                                out.planes[k].data() + static_cast<std::size_t>(top) * out.width,
+                                band.pixel_count());
+    });
+
+    out.frame = math::saturated(std::int64_t{document.frame_base()} + math::truncated(time));
+    out.timecode = img::timecode_from_frame(out.frame, document.fpcs());
+    out.rate_num = document.fpcs();
+    out.rate_den = 100;
+}
+
+} // namespace views

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "player/document/state.h"
+#include "player/image/image_fp.h"
+
+namespace views {
+
+// Renders the composition at a time (a frame of the timeline) into a picture whose size the caller has
+// chosen: its middle shows the middle of the view. `for_mask` leaves out the pan while the mask follows the
+// view, so that a picture of the mask's size shows what the mask does.
+//
+// Layers come at full resolution, whatever the preview shows. A picture without an alpha plane gets the
+// checkerboard and the grid under what is transparent; one with alpha is for further work and stays clean.
+void render_frame(jiv::state& document, img::image_fp& out, double time, bool for_mask);
+
+} // namespace views
