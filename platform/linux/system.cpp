@@ -47,6 +47,7 @@ std::string error_text(int error)
 void prepare_process()
 {
     std::signal(SIGPIPE, SIG_IGN);
+    std::signal(SIGXFSZ, SIG_IGN);
     // Started without standard streams, the first files we open would take their numbers, and whatever is
     // printed would end up in them.
     int null;
