@@ -53,6 +53,50 @@ class Commands(PlayerTest):
         }
         self.assertEqual(self.run_words("--var:a=x,y", *cases)[1], sum(cases.values(), []))
 
+    def test_layers(self):
+        self.prints(*["--new_text_layer=100,100,25"] * 3, "--selection=1..-1!2", "--1,3:opacity=10,20",
+                    "--print_field=global:selection", "--print_field=1..3:opacity", "--layer_align_to_mask=left",
+                    out=["global:selection=1,3", "1..3:opacity=10,100,20"],
+                    err=['"--layer_align_to_mask=left": Option requires a selected layer'])
+        self.prints("--mask_size=1920,1080", "--new_adjustment_layer=100,50,25", "--layer_align_to_mask=right,-4",
+                    "--print=%{selected:position}", "--layer_align_to_mask=bottom", "--print=%{position}",
+                    "--new_text_layer=640,0,25", "--new_brush_layer=100000,100000,1", "--layer_align_to_mask=centre",
+                    out=["906,0", "906,515"],
+                    err=[f'"--{word}": Invalid option' for word in (
+                        "new_text_layer=640,0,25", "new_brush_layer=100000,100000,1", "layer_align_to_mask=centre")])
+
+    def test_files_become_layers(self):
+        self.file("a.%04d.png", "convert -size 8x8 xc:red xc:red xc:red xc:red -scene 1")
+        frames = [f"a.{i:04}.png" for i in range(1, 5)]
+        cases = {  # what is opened: layers, length and current time
+            (frames[2],): "1 4 2",
+            (frames[2], "--still_image"): "1 25 0",
+            (frames[2], "--range=2-3"): "1 2 0",
+            ("a.#.png", "--fcheck", "--range=1-8"): "1 8 0",
+            (frames[2], "--force_sequence"): "1 4 0",
+            (".",): "1 4 0",
+            (frames[0], frames[1]): "2 4 0",
+            tuple(frames): "1 4 0",  # as a shell writes a.*.png
+            (*frames, "--range=1-2"): "1 2 0",
+        }
+        for words, expected in cases.items():
+            self.prints(*words, "--print=%{layer_count} %{1:length} %{time}", out=[expected])
+
+    def test_a_save_that_fails_is_the_exit_status(self):
+        picture = self.file("a.png", "convert -size 8x8 xc:red")
+        cases = {
+            (picture, "--save_frame_as=b.png"): (0, ""),
+            (picture, "--save_frame_as=none/b.png", "--print=1"):
+                (1, '"none/b.png": io::open_error: No such file or directory\n'),
+            (picture, "--save_frame_as=b.txt"): (1, '"b.txt": io::invalid_format: Unrecognized file type\n'),
+            ("--save_frame_as=b.png",): (1, '"--save_frame_as=b.png": Option requires a selected layer\n'),
+            ("--new_adjustment_layer=8,8,1", "--save_frame_as=b.png"):
+                (1, '"--save_frame_as=b.png": There is no frame to save\n'),
+        }
+        for words, expected in cases.items():
+            done = self.run_player(*words, "--exit")
+            self.assertEqual((done.returncode, done.stderr), expected, words)
+
     def test_exit_ends_the_command_line(self):
         done = self.run_player("--print=1", "--exit", "--print=2")
         self.assertEqual((done.returncode, done.stdout, done.stderr), (0, "1\n", ""))

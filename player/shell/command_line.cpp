@@ -4,6 +4,8 @@
 #include "player/base/paths.h"
 #include "player/base/streams.h"
 #include "player/base/text.h"
+#include "player/document/sequence_pattern.h"
+#include "player/document/state.h"
 #include "player/shell/command_words.h"
 #include "player/shell/field_words.h"
 #include "player/shell/main_window.h"
@@ -12,8 +14,11 @@
 #include <algorithm>
 #include <cstdlib>
 #include <set>
+#include <span>
 
 namespace {
+
+using jiv::state;
 
 // The command files that are being run, by absolute path: one that includes itself would never end.
 std::set<std::string> files_in_progress;
@@ -38,6 +43,52 @@ std::string read_text(const std::string& path)
     return text;
 }
 
+// A shell turns shot.*.exr into the names of all frames, and the first one opens the whole sequence. Returns
+// how many words name the others. One alone may well be meant as a layer of its own.
+std::size_t count_other_frames(const std::string& path, std::span<const std::string> words)
+{
+    if (!img::is_supported_image(path)) return 0;
+    const auto [folder, mask] = split_path(make_sequence_pattern(path));
+    const auto is_frame = [&, &folder = folder, &mask = mask](const std::string& word) {
+        const auto [directory, name] = split_path(full_path(word));
+        return directory == folder && match_number_pattern(name, mask);
+    };
+    const auto end = std::ranges::find_if_not(words, is_frame);
+    const bool stills = end != words.end() && *end == "--still_image";
+    const auto count = static_cast<std::size_t>(end - words.begin());
+    return mask.empty() || stills || count < 2 ? 0 : count;
+}
+
+// Opens a file as a layer. Returns how many of the words behind it belong to it.
+std::size_t open_media(const std::string& word, std::span<const std::string> following)
+{
+    if (is_composition_file_name(word)) {
+        report_invalid_file_type(word);
+        return 0;
+    }
+    state& state = jiv::document();
+    std::string path = word.starts_with("shm:/") ? word : full_path(word);
+    std::size_t taken = count_other_frames(path, following);
+    const auto next = [&] { return taken < following.size() ? following[taken] : std::string(); };
+    if (next() == "--fcheck") {
+        path = convert_fcheck_pattern(path);
+        taken++;
+    }
+    const std::string range = "--range=";
+    const std::string how = next();
+    if (how.starts_with(range))
+        state.open_file_or_sequence(path, how.substr(range.size()));
+    else if (how == "--still_image")
+        state.open_file_as_layer(path, true, false, false);
+    else if (how == "--force_sequence")
+        state.add_sequence_layer(path);
+    else {
+        state.open_file_as_layer(path, false, false, false);
+        return taken;
+    }
+    return taken + 1;
+}
+
 } // namespace
 
 void process_command_line(const std::vector<std::string>& words)
@@ -57,7 +108,7 @@ void process_command_line(const std::vector<std::string>& words)
         else if (is_command_file_name(word))
             run_command_file(word);
         else if (!word.empty())
-            report_open_error(full_path(word));
+            i += open_media(word, std::span(words).subspan(i + 1));
     }
 }
 
@@ -82,6 +133,12 @@ void run_command_file(const std::string& path)
 void run_command_text(std::string_view text)
 {
     process_command_line(split_command_words(join_command_lines(text)));
+}
+
+bool is_composition_file_name(std::string_view path)
+{
+    const std::string extension = path_extension(path);
+    return extension == ".zplcomp" || extension == ".jivcomp";
 }
 
 bool is_command_file_name(std::string_view path)

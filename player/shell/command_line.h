@@ -16,6 +16,7 @@ void run_command_file(const std::string& path);
 // name.
 void run_command_text(std::string_view text);
 
+bool is_composition_file_name(std::string_view path);
 bool is_command_file_name(std::string_view path);
 // Whether a text says of itself that it's made of commands.
 bool is_command_text(std::string_view text);

@@ -6,4 +6,6 @@ void register_player_commands()
     register_field_commands();
     register_playback_commands();
     register_view_commands();
+    register_layer_commands();
+    register_save_commands();
 }

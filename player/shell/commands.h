@@ -5,5 +5,10 @@ void register_application_commands();
 void register_field_commands();
 void register_playback_commands();
 void register_view_commands();
+void register_layer_commands();
+void register_save_commands();
 
 void register_player_commands();
+
+// Whether a command couldn't save what it was told to. Scripts see it in the program's exit status.
+bool has_failed_save();

@@ -31,7 +31,9 @@ int run_application(const std::vector<std::string>& words)
     load_messages();
     register_player_commands();
     process_command_line(words);
-    return run_main_window();
+    const bool failed = has_failed_save();
+    const int status = run_main_window();
+    return failed && status == 0 ? 1 : status;
 }
 
 } // namespace

@@ -1,0 +1,66 @@
+#include "player/shell/command_table.h"
+#include "player/shell/commands.h"
+#include "player/shell/selected_layer.h"
+
+#include <cstdio>
+
+namespace {
+
+using jiv::state;
+
+// "width,height,length"
+auto add_sized(bool (state::*add)(int width, int height, int length))
+{
+    return [add](state& state, const std::string& argument) {
+        int width, height, length;
+        return std::sscanf(argument.c_str(), "%d,%d,%d", &width, &height, &length) == 3 &&
+               (state.*add)(width, height, length);
+    };
+}
+
+// "right,-4": the layer's edge lies on the mask's, moved by so many pixels.
+bool align_to_mask(state& state, const std::string& argument)
+{
+    track_info& layer = required_layer(state);
+    const std::size_t comma = argument.find(',');
+    const std::string side = argument.substr(0, comma);
+    int offset = 0;
+    if (comma != std::string::npos) std::sscanf(argument.c_str() + comma + 1, "%d", &offset);
+
+    const state::size mask = state.mask_size();
+    const state::size shown = layer.scaled_size(1, 1, state.cache_resolution(), state.caching_disabled());
+    const int left = shown.width / 2 - mask.width / 2;
+    const int top = shown.height / 2 - mask.height / 2;
+    const auto moved = [offset](int edge) { return math::saturated(std::int64_t{edge} + offset); };
+    if (side == "left")
+        layer.pos.x = moved(left);
+    else if (side == "center")
+        layer.pos.x = offset;
+    else if (side == "right")
+        layer.pos.x = moved(left + mask.width - shown.width);
+    else if (side == "top")
+        layer.pos.y = moved(top);
+    else if (side == "middle")
+        layer.pos.y = offset;
+    else if (side == "bottom")
+        layer.pos.y = moved(top + mask.height - shown.height);
+    else
+        return false;
+    return true;
+}
+
+} // namespace
+
+void register_layer_commands()
+{
+    register_commands({
+        {"new_adjustment_layer=width,height,length", "Adds a new adjustment layer",
+         add_sized(&state::add_adjustment_layer)},
+        {"new_brush_layer=width,height,length", "Adds a new brush layer", add_sized(&state::add_brush_layer)},
+        {"new_brush_sequence_layer=width,height,length", "Adds a new brush sequence layer",
+         add_sized(&state::add_brush_sequence_layer)},
+        {"new_text_layer=width,height,length", "Adds a new text layer", add_sized(&state::add_text_layer)},
+        {"layer_align_to_mask={left,center,right,top,middle,bottom}[,offset]",
+         "Align layer to a mask edge or center, with an optional integer offset", align_to_mask},
+    });
+}

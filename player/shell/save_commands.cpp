@@ -1,0 +1,47 @@
+#include "player/shell/command_table.h"
+#include "player/shell/commands.h"
+#include "player/shell/selected_layer.h"
+
+#include <stdexcept>
+
+namespace {
+
+using jiv::state;
+
+bool save_failed = false;
+
+// Around a function that writes a file, or throws.
+auto saving(void (*save)(state& state, const std::string& path))
+{
+    return [save](state& state, const std::string& path) {
+        try {
+            save(state, path);
+        } catch (...) {
+            save_failed = true;
+            throw;
+        }
+        return true;
+    };
+}
+
+void save_frame(state& state, const std::string& path)
+{
+    required_layer(state);
+    img::image_fp frame;
+    if (!copy_selected_layer_frame_fp(state, frame)) throw std::runtime_error("There is no frame to save");
+    img::save_image_fp(frame, path);
+}
+
+} // namespace
+
+void register_save_commands()
+{
+    register_commands({
+        {"save_frame_as=filename", "Save the current frame as 'filename'", saving(save_frame)},
+    });
+}
+
+bool has_failed_save()
+{
+    return save_failed;
+}

@@ -1,0 +1,84 @@
+#include "player/shell/selected_layer.h"
+
+#include "player/base/paths.h"
+#include "player/export/crop_for_save.h"
+
+#include <stdexcept>
+
+using jiv::state;
+
+namespace {
+
+composition_context at_full_size(const state& state)
+{
+    composition_context at = state.context();
+    at.resolution = cache_resolution_type::full;
+    return at;
+}
+
+// Adjustment layers have no picture of their own.
+track_info* layer_with_frames(state& state)
+{
+    track_info* const layer = state.selected_layer();
+    return layer && layer->source_type != ti_source_type::adjustment ? layer : nullptr;
+}
+
+} // namespace
+
+track_info& required_layer(state& state)
+{
+    if (track_info* const layer = state.selected_layer()) return *layer;
+    throw std::runtime_error("Option requires a selected layer");
+}
+
+bool selected_layer_has_frame(state& state)
+{
+    track_info* const layer = state.selected_layer();
+    return layer && layer->frame_image_at(state.context());
+}
+
+bool copy_selected_layer_frame(state& state, img::image& frame)
+{
+    track_info* const layer = layer_with_frames(state);
+    const img::image* const shown = layer ? layer->frame_image_at(at_full_size(state)) : nullptr;
+    if (shown) crop_image_for_save(frame, *layer, *shown);
+    return shown;
+}
+
+bool copy_selected_layer_frame_fp(state& state, img::image_fp& frame)
+{
+    track_info* const layer = layer_with_frames(state);
+    const img::image_fp* const shown = layer ? layer->frame_image_fp_at(at_full_size(state)) : nullptr;
+    if (shown) crop_image_fp_for_save(frame, *layer, *shown);
+    return shown;
+}
+
+img::alpha_type selected_layer_alpha_type(const state& state)
+{
+    const track_info* const layer = state.selected_layer();
+    return layer ? layer->alpha_type : img::alpha_type::ignore;
+}
+
+std::string selected_layer_source_path(const state& state)
+{
+    const track_info* const layer = state.selected_layer();
+    return layer ? layer->source_file() : "";
+}
+
+std::string selected_layer_frame_path(const state& state, bool hide_shared_memory)
+{
+    const track_info* const layer = state.selected_layer();
+    return layer ? layer->frame_path(state.current_position(), hide_shared_memory) : "";
+}
+
+std::string selected_layer_frame_stem(const state& state)
+{
+    const track_info* const layer = state.selected_layer();
+    return layer ? layer->frame_export_stem(state.current_position()) : "";
+}
+
+std::string selected_layer_output_stem(const state& state)
+{
+    const track_info* const layer = state.selected_layer();
+    return layer ? replace_extension(strip_trailing_separator(layer->path), "") : "";
+}
