@@ -2,6 +2,7 @@
 
 #include "platform/environment.h"
 #include "platform/system.h"
+#include "player/views/image_widget.h"
 
 #include <QApplication>
 
@@ -26,6 +27,24 @@ std::string usable_platforms()
     return names + "offscreen";
 }
 
+// An environment variable that holds for as long as this lives, and not for the programs that we start.
+class passing_variable
+{
+  public:
+    passing_variable(std::string_view name, std::string_view value)
+        : name_(name), before_(platform::get_environment(name).value_or(""))
+    {
+        platform::set_environment(name_, value);
+    }
+    ~passing_variable() { platform::set_environment(name_, before_); }
+    passing_variable(const passing_variable&) = delete;
+    passing_variable& operator=(const passing_variable&) = delete;
+
+  private:
+    std::string name_;
+    std::string before_;
+};
+
 } // namespace
 
 QApplication* application_object()
@@ -33,9 +52,12 @@ QApplication* application_object()
     if (application) return application;
 
     print_message = qInstallMessageHandler(drop_session_notice);
-    const char* const choice = "QT_QPA_PLATFORM";
-    const bool chosen = platform::get_environment(choice).has_value();
-    if (!chosen) platform::set_environment(choice, usable_platforms());
+    const auto chosen = platform::get_environment("QT_QPA_PLATFORM");
+    const passing_variable platforms("QT_QPA_PLATFORM", chosen.value_or(usable_platforms()));
+    // Our pixels are those of the screen: the interface has a scale of its own.
+    QCoreApplication::setAttribute(Qt::AA_DisableHighDpiScaling);
+    const passing_variable scale("QT_SCALE_FACTOR", ""), ratio("QT_DEVICE_PIXEL_RATIO", "");
+    request_opengl();
     // The desktop finds our icon and groups our windows by this name.
     QCoreApplication::setApplicationName("zantorplayer");
     QGuiApplication::setDesktopFileName("zantorplayer");
@@ -46,7 +68,6 @@ QApplication* application_object()
     static int word_count = 1;
     application = new QApplication(word_count, words);
     platform::use_point_in_numbers();
-    if (!chosen) platform::set_environment(choice, ""); // not for the programs that we start
     without_display = !chosen && QGuiApplication::platformName() == "offscreen";
     return application;
 }

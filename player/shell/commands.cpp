@@ -8,4 +8,5 @@ void register_player_commands()
     register_view_commands();
     register_layer_commands();
     register_save_commands();
+    register_window_commands();
 }

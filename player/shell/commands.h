@@ -7,6 +7,7 @@ void register_playback_commands();
 void register_view_commands();
 void register_layer_commands();
 void register_save_commands();
+void register_window_commands();
 
 void register_player_commands();
 

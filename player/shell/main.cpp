@@ -1,19 +1,29 @@
 #include "platform/system.h"
 #include "player/base/app_folders.h"
+#include "player/base/command_messages.h"
 #include "player/base/messages.h"
 #include "player/base/parallel.h"
+#include "player/base/streams.h"
+#include "player/image/skin.h"
 #include "player/media/preload.h"
+#include "player/net/handover.h"
 #include "player/shell/application.h"
 #include "player/shell/command_line.h"
 #include "player/shell/commands.h"
+#include "player/shell/document_hooks.h"
 #include "player/shell/main_window.h"
+#include "player/shell/ui_scale.h"
+#include "player/shell/view.h"
+#include "player/widgets/ui_fonts.h"
 
 #include <QApplication>
 #include <QIcon>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
+#include <optional>
 
 namespace {
 
@@ -26,8 +36,34 @@ void load_messages()
     }
 }
 
+void load_skin()
+{
+    try {
+        io::file file(app_folder_path(app_folder::program) + "zantorplayer.dat", "rb");
+        load_skin_images(file, ui_scale_factor());
+    } catch (const std::exception& error) {
+        const command_messages_on messages;
+        report_exception("zantorplayer.dat", error);
+    }
+}
+
+// Another player may have the words instead of this one. Returns the exit status then.
+std::optional<int> hand_over(const std::vector<std::string>& words)
+{
+    const auto asks = [](const std::string& word) {
+        return word == "--attach" || word == "--use_existing_window";
+    };
+    if (std::none_of(words.begin() + 1, words.end(), asks)) return {};
+    const int error = hand_over_command_line(words);
+    if (error == 0) return 0;
+    std::fprintf(stderr, "zantorplayer: no running player has taken the command line: %s\n",
+                 platform::error_text(error).c_str());
+    return 1;
+}
+
 int run_application(const std::vector<std::string>& words)
 {
+    init_ui_fonts(ui_scale_factor());
     load_messages();
     register_player_commands();
     process_command_line(words);
@@ -41,12 +77,22 @@ int run_application(const std::vector<std::string>& words)
 int main(int argc, char** argv)
 {
     platform::prepare_process();
+    const std::vector<std::string> words(argv, argv + argc);
+    if (const std::optional<int> status = hand_over(words)) return *status;
+    use_opengl(std::find(words.begin(), words.end(), "--enable_cpu_render") == words.end());
+
     application_object();
+    connect_document();
+    load_skin();
     QApplication::setWindowIcon(QIcon(QApplication::applicationDirPath() + "/zantorplayer.png"));
 
     std::unique_ptr<TUtils::ThreadManager> threads(TUtils::createThreadManager());
     global_thread_manager = threads.get();
-    const int status = run_application({argv, argv + argc});
+    int status;
+    {
+        const attached_cmds_handler receiver(handover_port, process_command_line, is_user_busy, nullptr);
+        status = run_application(words);
+    }
     if (!stop_preload_threads()) {
         // One still waits for a disk and would meet what destructors leave.
         std::fflush(nullptr);

@@ -1,11 +1,21 @@
 #include "player/shell/main_window.h"
 
 #include "platform/system.h"
+#include "player/base/paths.h"
+#include "player/document/state.h"
 #include "player/shell/application.h"
+#include "player/shell/heartbeat.h"
+#include "player/shell/ui_scale.h"
+#include "player/shell/view.h"
+#include "player/shell/window_fitting.h"
+#include "player/views/image_widget.h"
 
 #include <QApplication>
+#include <QCursor>
 #include <QMainWindow>
+#include <QScreen>
 #include <QSocketNotifier>
+#include <QTimer>
 
 #include <cstdio>
 #include <memory>
@@ -13,9 +23,25 @@
 namespace {
 
 QMainWindow* window = nullptr;
+bool opengl = true;
 bool exit_flag = false;
 bool transient = false;
 QSize pending_size;
+std::string composition_path;
+
+void update_window_title()
+{
+    const std::string name = split_path(composition_path).second;
+    // The blank at the end belongs to it.
+    if (window)
+        window->setWindowTitle(QString::fromStdString((name.empty() ? "" : name + " - ") + "Zantor Player "));
+}
+
+void open_view()
+{
+    window->setCentralWidget(make_view(opengl));
+    window->centralWidget()->setFocus();
+}
 
 } // namespace
 
@@ -25,9 +51,12 @@ int run_main_window()
 
     const auto owner = std::make_unique<QMainWindow>();
     window = owner.get();
-    window->resize(1360, 920);
-    window->setMinimumSize(440, 330);
-    window->setWindowTitle("Zantor Player "); // the blank at the end belongs to it
+    const double s = ui_scale_factor();
+    window->resize(math::truncated(1360 * s), math::truncated(920 * s));
+    window->setMinimumSize(math::truncated(440 * s), math::truncated(330 * s));
+    opengl = opengl && is_opengl_usable();
+    open_view();
+    update_window_title();
     window->show();
     if (!pending_size.isEmpty()) set_window_size(pending_size.width(), pending_size.height());
 
@@ -40,7 +69,11 @@ int run_main_window()
     if (is_without_display())
         std::fputs("No display: running without a window. Ctrl+C ends the player.\n", stderr);
 
-    const int status = application_object()->exec();
+    int status;
+    {
+        const heartbeat beats;
+        status = application_object()->exec();
+    }
     window = nullptr;
     return status;
 }
@@ -66,17 +99,107 @@ bool is_transient()
     return transient;
 }
 
+void use_opengl(bool on)
+{
+    opengl = on;
+}
+
+void view_has_failed()
+{
+    opengl = false;
+    // Not before the view is done with what it's doing.
+    QTimer::singleShot(0, application_object(), [] {
+        if (window) open_view();
+    });
+}
+
 void set_window_size(int width, int height)
 {
     if (!window) {
         pending_size = QSize(width, height);
         return;
     }
-    if (window->windowState() & (Qt::WindowFullScreen | Qt::WindowMaximized | Qt::WindowMinimized)) return;
+    if (!window_in_normal_state()) return;
     const QRect old = window->geometry();
     window->resize(width, height);
     // The minimum size may have made it larger than asked for.
     const auto half = [](int length) { return (length + 1) / 2; };
     window->move(window->x() + half(old.width()) - half(window->width()),
                  window->y() + half(old.height()) - half(window->height()));
+}
+
+void toggle_full_screen()
+{
+    if (!window) return;
+    window->setWindowState(window->windowState() ^ Qt::WindowFullScreen);
+    reset_pan_and_zoom();
+    request_repaint();
+}
+
+void set_current_composition_path(const std::string& path)
+{
+    composition_path = path;
+    update_window_title();
+}
+
+const std::string& current_composition_path()
+{
+    return composition_path;
+}
+
+bool main_window_is_active()
+{
+    return window && window->isActiveWindow();
+}
+
+bool main_window_is_full_screen()
+{
+    return window && window->isFullScreen();
+}
+
+bool window_in_normal_state()
+{
+    return window &&
+           !(window->windowState() & (Qt::WindowFullScreen | Qt::WindowMaximized | Qt::WindowMinimized));
+}
+
+ui::point main_window_position()
+{
+    return window ? ui::point{window->x(), window->y()} : ui::point{};
+}
+
+ui::point main_window_size()
+{
+    return window ? ui::point{window->width(), window->height()} : ui::point{};
+}
+
+ui::point main_window_cursor_pos()
+{
+    if (!window) return {};
+    const QPoint at = window->centralWidget()->mapFromGlobal(QCursor::pos());
+    return {at.x(), at.y()};
+}
+
+ui::point view_size()
+{
+    if (!window) return {};
+    const QWidget& view = *window->centralWidget();
+    return {view.width(), view.height()};
+}
+
+ui::point screen_size()
+{
+    const QScreen* const screen = window ? window->screen() : QGuiApplication::primaryScreen();
+    if (!screen) return {};
+    return {screen->geometry().width(), screen->geometry().height()};
+}
+
+void set_view_cursor(int shape)
+{
+    if (window && shape >= 0) window->centralWidget()->setCursor(static_cast<Qt::CursorShape>(shape));
+}
+
+void repaint_view()
+{
+    if (window) window->centralWidget()->update();
 }

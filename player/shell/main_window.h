@@ -1,5 +1,9 @@
 #pragma once
 
+#include "player/widgets/handlers.h"
+
+#include <string>
+
 // Shows the main window and runs the event loop until it closes. Returns the program's exit status; 0,
 // without a window, when the end was requested before.
 int run_main_window();
@@ -12,6 +16,29 @@ bool exit_requested();
 void set_transient(bool on);
 bool is_transient();
 
+// What draws the window's picture. It is decided before the window opens, unless the display turns out to be
+// unable to.
+void use_opengl(bool on);
+void view_has_failed();
+
 // For a window in its normal state: the new size around the same centre. Asked for before there is a window,
 // it is the size to open with.
 void set_window_size(int width, int height);
+void toggle_full_screen();
+
+// The file of the composition, which the title names; empty when it has none.
+void set_current_composition_path(const std::string& path);
+const std::string& current_composition_path();
+
+// What follows can be asked at any time: without a window, sizes are 0 and answers false.
+
+bool main_window_is_active();
+bool main_window_is_full_screen();
+bool window_in_normal_state();
+ui::point main_window_position();
+ui::point main_window_size();
+ui::point main_window_cursor_pos(); // relative to the view, like all points of the interface
+ui::point view_size();
+ui::point screen_size();
+void set_view_cursor(int shape); // one of Qt's
+void repaint_view();

@@ -1,0 +1,36 @@
+#include "player/shell/document_hooks.h"
+
+#include "player/document/shell_services.h"
+#include "player/shell/main_window.h"
+#include "player/shell/ui_scale.h"
+
+#include <QGuiApplication>
+
+namespace {
+
+// What Qt remembers of the keyboard is as old as the last event.
+bool is_key_held(jiv::modifier_key key)
+{
+    const Qt::KeyboardModifiers held = QGuiApplication::queryKeyboardModifiers();
+    switch (key) {
+    case jiv::modifier_key::shift:
+        return held & Qt::ShiftModifier;
+    case jiv::modifier_key::ctrl:
+        return held & Qt::ControlModifier;
+    case jiv::modifier_key::alt:
+        return held & Qt::AltModifier;
+    case jiv::modifier_key::meta:
+        return held & Qt::MetaModifier;
+    }
+    return false;
+}
+
+} // namespace
+
+void connect_document()
+{
+    jiv::shell.ui_scale = ui_scale_factor;
+    jiv::shell.full_screen = main_window_is_full_screen;
+    jiv::shell.key_held = is_key_held;
+    jiv::shell.composition_path = [] { return current_composition_path(); };
+}

@@ -1,0 +1,117 @@
+#include "player/shell/heartbeat.h"
+
+#include "platform/system.h"
+#include "player/document/state.h"
+#include "player/media/frame_cache.h"
+#include "player/media/preload.h"
+#include "player/shell/main_window.h"
+#include "player/shell/view.h"
+#include "player/widgets/handlers.h"
+
+#include <QBasicTimer>
+#include <QCoreApplication>
+#include <QTimerEvent>
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <mutex>
+
+namespace {
+
+// Milliseconds between two beats while nothing happens. The window is in somebody's view, or it isn't.
+constexpr int resting = 100;
+constexpr int idle = 250;
+// Some things change without anybody's doing, such as files that are watched.
+constexpr int refresh = 1000;
+
+class beating : public QObject
+{
+  public:
+    beating() { beat(); }
+
+  private:
+    void timerEvent(QTimerEvent*) override { beat(); }
+    void customEvent(QEvent*) override { beat(); }
+    void beat();
+    bool play(std::int64_t now);
+    int time_to_next_frame() const;
+
+    QBasicTimer timer_;
+    std::int64_t last_beat_ = platform::clock_ms();
+    std::int64_t last_play_ = platform::clock_ns();
+    std::int64_t next_refresh_ = 0;
+};
+
+std::atomic<bool> repaint_requested = false;
+std::mutex target_mutex; // for threads that ask while the window closes
+beating* target = nullptr;
+
+// Returns whether another frame has its turn.
+bool beating::play(std::int64_t now)
+{
+    jiv::state& document = jiv::document();
+    const double elapsed = static_cast<double>(now - last_play_) / 1e9;
+    last_play_ = now;
+    if (!document.playing()) return false;
+    const double before = document.current_position();
+    document.advance_playback(elapsed, ui_drag_in_progress() || ui::has_focus());
+    return std::floor(document.current_position()) != std::floor(before);
+}
+
+int beating::time_to_next_frame() const
+{
+    const jiv::state& document = jiv::document();
+    const double part = document.time() - std::floor(document.time());
+    const double frames = document.playing_forward() ? 1 - part : part;
+    return std::clamp(static_cast<int>(std::ceil(frames * 100'000 / document.fpcs())), 1, resting);
+}
+
+void beating::beat()
+{
+    const std::int64_t now = platform::clock_ms();
+    const int elapsed = static_cast<int>(std::min<std::int64_t>(now - last_beat_, 60'000));
+    last_beat_ = now;
+    bool paint = repaint_requested.exchange(false);
+
+    advance_hint_clock(elapsed);
+    paint |= play(platform::clock_ns());
+    set_preload_cache_resolution(jiv::document().cache_resolution());
+
+    int wait = resting;
+    if (jiv::document().playing()) {
+        wait = time_to_next_frame();
+    } else if (!main_window_is_active()) {
+        trim_frame_cache_idle();
+        wait = idle;
+    }
+    // A drag may go on without the pointer's moving.
+    paint |= ui_drag_in_progress() || now >= next_refresh_;
+    if (paint) {
+        next_refresh_ = now + refresh;
+        repaint_view();
+    }
+    timer_.start(wait, Qt::PreciseTimer, this);
+}
+
+} // namespace
+
+heartbeat::heartbeat()
+{
+    const std::lock_guard lock(target_mutex);
+    target = new beating;
+}
+
+heartbeat::~heartbeat()
+{
+    const std::lock_guard lock(target_mutex);
+    delete target;
+    target = nullptr;
+}
+
+void request_repaint()
+{
+    if (repaint_requested.exchange(true)) return;
+    const std::lock_guard lock(target_mutex);
+    if (target) QCoreApplication::postEvent(target, new QEvent(QEvent::User));
+}

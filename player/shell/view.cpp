@@ -1,0 +1,150 @@
+#include "player/shell/view.h"
+
+#include "player/base/command_messages.h"
+#include "player/document/state.h"
+#include "player/shell/dropped_files.h"
+#include "player/shell/heartbeat.h"
+#include "player/shell/input_dispatch.h"
+#include "player/shell/key_bindings.h"
+#include "player/shell/main_window.h"
+#include "player/shell/option_words.h"
+#include "player/shell/window_areas.h"
+#include "player/views/image_widget.h"
+
+#include <QApplication>
+#include <QWidget>
+
+#include <utility>
+
+namespace {
+
+void run_key_bindings(int key)
+{
+    std::vector<std::string> words;
+    commands_for_key(key, words);
+    for (const std::string& word : words)
+        expand_and_execute_option_word(word);
+}
+
+ui::mouse_handler& handler_at(ui::point at)
+{
+    const ui::point size = view_size();
+    return size.x <= 0 || size.y <= 0 ? ui::null_mouse_handler() : find_mouse_handler_at(at, size);
+}
+
+class view final : public image_widget_client
+{
+  public:
+    const img::image& paint(int width, int height) override;
+    void mouse_press(int button, ui::point at, bool double_click) override
+    {
+        input.mouse_press(button, at, double_click);
+        request_repaint();
+    }
+    void mouse_release(int button, ui::point at) override
+    {
+        input.mouse_release(button, at);
+        request_repaint();
+    }
+    void mouse_move(ui::point at) override
+    {
+        input.mouse_move(at);
+        request_repaint();
+    }
+    void wheel(ui::point at, int delta, int orientation) override
+    {
+        input.wheel(at, delta, orientation);
+        request_repaint();
+    }
+    void key_press(int key, const std::u16string& text) override
+    {
+        constexpr int modifiers =
+            Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier;
+        input.key_press(key, static_cast<int>(QGuiApplication::keyboardModifiers()) & modifiers, text,
+                        main_window_cursor_pos());
+        request_repaint();
+    }
+    void drop_files(const std::vector<std::string>& paths, Qt::KeyboardModifiers held) override;
+    void display_failed() override { view_has_failed(); }
+
+    input_dispatch input{{handler_at, set_view_cursor, run_key_bindings}};
+    img::image image = img::construct_image("BGRA", 8, 8, 8);
+
+  private:
+    void paint_areas(int width, int height);
+
+    bool failed_ = false;
+};
+
+view& the_view()
+{
+    static view only;
+    return only;
+}
+
+// Whatever goes wrong, the composition isn't lost over it: the window keeps the picture that it has.
+const img::image& view::paint(int width, int height)
+{
+    try {
+        paint_areas(width, height);
+        failed_ = false;
+    } catch (const std::exception& error) {
+        const command_messages_on messages;
+        if (!std::exchange(failed_, true)) report_exception("paint", error);
+    }
+    return image;
+}
+
+void view::paint_areas(int width, int height)
+{
+    if (image.width != width || image.height != height)
+        image = img::construct_image("BGRA", 8, width, height);
+    const ui::point pointer = main_window_cursor_pos(), place = main_window_position();
+    const bool inside = pointer.x >= 0 && pointer.x < width && pointer.y >= 0 && pointer.y < height;
+    input.follow_pointer(pointer);
+    paint_all_areas(image, {place.x & 1, place.y & 1});
+    input.draw_feedback(image, pointer, inside && main_window_is_active() && !ui::has_focus());
+}
+
+void view::drop_files(const std::vector<std::string>& paths, Qt::KeyboardModifiers held)
+{
+    open_dropped_paths(paths, held & Qt::ControlModifier, held & Qt::AltModifier, held & Qt::ShiftModifier);
+    request_repaint();
+}
+
+} // namespace
+
+QWidget* make_view(bool use_opengl)
+{
+    return make_image_widget(the_view(), use_opengl);
+}
+
+const img::image& window_image()
+{
+    return the_view().image;
+}
+
+lib::color window_pixel_at(ui::point at)
+{
+    const img::image& image = window_image();
+    if (at.x < 0 || at.x >= image.width || at.y < 0 || at.y >= image.height) return {255, 0, 0, 0};
+    const std::size_t i = static_cast<std::size_t>(at.y) * image.width + at.x;
+    return {image.planes[3][i], image.planes[2][i], image.planes[1][i], image.planes[0][i]};
+}
+
+bool ui_drag_in_progress()
+{
+    return the_view().input.drag_in_progress();
+}
+
+bool is_user_busy()
+{
+    const input_dispatch& input = the_view().input;
+    return input.drag_in_progress() || input.is_at_work() || QApplication::activeModalWidget() ||
+           QApplication::activePopupWidget();
+}
+
+void advance_hint_clock(int milliseconds)
+{
+    the_view().input.advance_hint_clock(milliseconds);
+}

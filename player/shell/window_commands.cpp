@@ -1,0 +1,31 @@
+#include "player/shell/command_table.h"
+#include "player/shell/commands.h"
+#include "player/shell/main_window.h"
+#include "player/shell/window_fitting.h"
+
+namespace {
+
+// Words that count before there are commands: the program looks for them when it starts.
+void heard_at_start() {}
+
+} // namespace
+
+void register_window_commands()
+{
+    register_commands({
+        {"toggle_fullscreen", "Toggle full screen mode", toggle_full_screen, always,
+         main_window_is_full_screen},
+        {"resize_window_to_fit", "Resize the window to fit the visible layers", fit_window_to_layers,
+         window_in_normal_state},
+        {"reset_pan_and_zoom", "Reset pan and zoom, or zoom to fit window if already reset",
+         reset_pan_and_zoom},
+        {"fit_to_mask", "Zoom to fit mask", fit_zoom_to_mask},
+
+        {"attach", "Attach to an existing Zantor Player and pass it the rest of the command line",
+         heard_at_start},
+        {"use_existing_window", "An alias for --attach", heard_at_start},
+        {"try_existing_window", "An obsolete alias for --attach", heard_at_start},
+        {"attach_nf", "Same as --attach, but does not bring the window to the foreground", heard_at_start},
+        {"enable_cpu_render", "Enable CPU GUI rendering", heard_at_start},
+    });
+}

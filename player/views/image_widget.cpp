@@ -1,0 +1,119 @@
+#include "player/views/image_widget.h"
+
+#include "player/views/image_widgets.h"
+
+#include <QDropEvent>
+#include <QKeyEvent>
+#include <QMimeData>
+#include <QMouseEvent>
+#include <QUrl>
+#include <QWheelEvent>
+#include <QWidget>
+
+namespace {
+
+int button_index(Qt::MouseButton button)
+{
+    switch (button) {
+    case Qt::LeftButton:
+        return ui::left_button;
+    case Qt::RightButton:
+        return ui::right_button;
+    case Qt::MiddleButton:
+        return ui::middle_button;
+    case Qt::BackButton:
+        return ui::back_button;
+    case Qt::ForwardButton:
+        return ui::forward_button;
+    default:
+        return ui::other_button;
+    }
+}
+
+ui::point position_of(const QMouseEvent& event)
+{
+    return {event.x(), event.y()};
+}
+
+void send_wheel(image_widget_client& client, const QWheelEvent& event)
+{
+    const ui::point at{static_cast<int>(event.position().x()), static_cast<int>(event.position().y())};
+    const QPoint delta = event.angleDelta();
+    if (delta.x() != 0) client.wheel(at, delta.x(), ui::horizontal_wheel);
+    if (delta.y() != 0) client.wheel(at, delta.y(), ui::vertical_wheel);
+}
+
+bool brings_files(const QDropEvent& event)
+{
+    return event.mimeData()->hasUrls() && event.possibleActions() & Qt::CopyAction;
+}
+
+std::vector<std::string> dropped_files(const QDropEvent& event)
+{
+    std::vector<std::string> paths;
+    for (const QUrl& url : event.mimeData()->urls()) {
+        if (!url.isLocalFile()) continue;
+        // Names of files are bytes, and needn't be UTF-8.
+        const QByteArray encoded = url.path(QUrl::FullyEncoded).toLatin1();
+        const std::string path = QByteArray::fromPercentEncoding(encoded).toStdString();
+        if (!path.empty()) paths.push_back(path);
+    }
+    return paths;
+}
+
+} // namespace
+
+void image_widget::set_up(QWidget& widget)
+{
+    widget.setFocusPolicy(Qt::StrongFocus);
+    widget.setMouseTracking(true);
+    widget.setAcceptDrops(true);
+}
+
+bool image_widget::handle_event(QEvent& event)
+{
+    switch (event.type()) {
+    case QEvent::ShortcutOverride: // every key comes here, also those of menus
+        break;
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick: {
+        const auto& press = static_cast<QMouseEvent&>(event);
+        client.mouse_press(button_index(press.button()), position_of(press),
+                           event.type() == QEvent::MouseButtonDblClick);
+        break;
+    }
+    case QEvent::MouseButtonRelease: {
+        const auto& release = static_cast<QMouseEvent&>(event);
+        client.mouse_release(button_index(release.button()), position_of(release));
+        break;
+    }
+    case QEvent::MouseMove:
+        client.mouse_move(position_of(static_cast<QMouseEvent&>(event)));
+        break;
+    case QEvent::Wheel:
+        send_wheel(client, static_cast<QWheelEvent&>(event));
+        break;
+    case QEvent::KeyPress: {
+        const auto& press = static_cast<QKeyEvent&>(event);
+        client.key_press(press.key(), press.text().toStdU16String());
+        break;
+    }
+    case QEvent::DragEnter:
+    case QEvent::Drop: {
+        auto& drop = static_cast<QDropEvent&>(event);
+        if (!brings_files(drop)) return false;
+        if (event.type() == QEvent::Drop) client.drop_files(dropped_files(drop), drop.keyboardModifiers());
+        drop.setDropAction(Qt::CopyAction);
+        break;
+    }
+    default:
+        return false;
+    }
+    event.accept();
+    return true;
+}
+
+QWidget* make_image_widget(image_widget_client& client, bool use_opengl)
+{
+    return use_opengl ? make_opengl_image_widget(client) : make_qpainter_image_widget(client);
+}
