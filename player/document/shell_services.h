@@ -16,6 +16,7 @@ struct shell_services {
     // Constants of the own-drawn interface are pixels at 96 DPI and grow by this factor.
     double (*ui_scale)() = [] { return 1.0; };
     bool (*full_screen)() = [] { return false; };
+    bool (*window_active)() = [] { return false; };
     bool (*key_held)(modifier_key key) = [](modifier_key) { return false; };
     void (*show_menu)(const popup_menu& menu) = [](const popup_menu&) {};
     // False when no colour was chosen, or when there is none to paste.

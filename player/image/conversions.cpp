@@ -147,18 +147,18 @@ void image_fp_to_image(const image_fp& source, image& out, bool half_index)
     image_fp_to_image_planes(source, out, half_index);
 }
 
-void image_fp_to_image_planes(const image_fp& source, image& out, bool half_index)
+void image_fp_to_image_planes(const image_fp& source, image& out, bool half_index, int top)
 {
     const encoding encode = encoding_by(half_index);
     const int width = std::min(source.width, out.width);
-    const int height = std::min(source.height, out.height);
+    const int height = std::min(source.height, out.height - top);
     parallel_ranges(height, std::int64_t{width} * height, [&](int begin, int end) {
         for (std::size_t k = 0; k < 4; ++k) {
             if (!out.names[k] || out.bits[k] != 8 || source.planes[k].empty()) continue;
             const std::uint8_t* table = k == 3 ? encode.alpha : encode.color;
             for (std::ptrdiff_t row = begin; row < end; ++row)
                 encode.convert(source.planes[k].data() + row * source.width, table,
-                               out.planes[k].data() + row * out.width, static_cast<std::size_t>(width));
+                               out.planes[k].data() + (top + row) * out.width, static_cast<std::size_t>(width));
         }
     });
 }

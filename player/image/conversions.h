@@ -12,9 +12,9 @@ void image_to_image_fp(image_fp& out, const image& source);
 // Makes a "BGR" or "BGRA" image. `half_index` set quantises by way of half floats, which is more precise for
 // dark values than the alternative; saving uses it.
 void image_fp_to_image(const image_fp& source, image& out, bool half_index);
-// Writes into the planes that an 8-bit image already has, from its top-left corner; what doesn't fit is cut
-// off.
-void image_fp_to_image_planes(const image_fp& source, image& out, bool half_index);
+// Writes into the planes that an 8-bit image already has, from the left end of row `top` on; what doesn't fit
+// is cut off.
+void image_fp_to_image_planes(const image_fp& source, image& out, bool half_index, int top = 0);
 
 // A decoded frame of any kind through a layer's transfer: to 8 bits for display, or to linear floats.
 // `srgb_saturation` lets hue and saturation work on sRGB-encoded values.

@@ -22,16 +22,9 @@ wide_rect shifted(const wide_rect& r, std::int64_t down)
     return {r.left, r.top + down, r.right, r.bottom + down};
 }
 
-// Far outside of the picture is as good as anywhere outside.
-int limited(std::int64_t value)
-{
-    constexpr std::int64_t far = 1 << 28;
-    return static_cast<int>(std::clamp(value, -far, far));
-}
-
 rect narrowed(const wide_rect& r)
 {
-    return {limited(r.left), limited(r.top), limited(r.right), limited(r.bottom)};
+    return {within_reach(r.left), within_reach(r.top), within_reach(r.right), within_reach(r.bottom)};
 }
 
 bool contains(const wide_rect& outer, const wide_rect& inner)
@@ -298,8 +291,8 @@ void compositor::adjust(const shown& layer, const canvas_rows& rows) const
 void compositor::draw_marks(const shown& layer, const canvas_rows& rows) const
 {
     const planned_layer& plan = *layer.layer;
-    const int width = limited(layer.bounds.width()), height = limited(layer.bounds.height());
-    const point centre{limited(plan.centre.x), limited(plan.centre.y - rows.top)};
+    const int width = within_reach(layer.bounds.width()), height = within_reach(layer.bounds.height());
+    const point centre{within_reach(plan.centre.x), within_reach(plan.centre.y - rows.top)};
     const rect clip = narrowed(shifted(rows.area, -rows.top));
     if (plan.border) {
         const int left = centre.x - width / 2, top = centre.y - height / 2;

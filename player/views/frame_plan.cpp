@@ -36,18 +36,13 @@ wide_point widened(point p)
     return {p.x, p.y};
 }
 
-int limited(std::int64_t value)
-{
-    constexpr std::int64_t far = 1 << 28;
-    return static_cast<int>(std::clamp(value, -far, far));
-}
-
 // In pixels of the layer, from its middle.
 rect crop_rect(const track_info& layer)
 {
     const std::int64_t left = std::int64_t{layer.crop_xy.x} - layer.crop_wh.x / 2;
     const std::int64_t top = std::int64_t{layer.crop_xy.y} - layer.crop_wh.y / 2;
-    return {limited(left), limited(top), limited(left + layer.crop_wh.x), limited(top + layer.crop_wh.y)};
+    return {within_reach(left), within_reach(top), within_reach(left + layer.crop_wh.x),
+            within_reach(top + layer.crop_wh.y)};
 }
 
 // --- Which layers are drawn, and which are needed besides
@@ -287,9 +282,9 @@ rect visible_rect(const jiv::state& document, int width, int height, point origi
     else if (document.mask_type() != mask::crop)
         return whole;
     const point middle = document.mask_transforms_enabled() ? origin : point{width / 2, height / 2};
-    rect visible = intersection(
-        rect_around_point({limited(middle.x), limited(middle.y)}, limited(size.width), limited(size.height)),
-        whole);
+    rect visible = intersection(rect_around_point({within_reach(middle.x), within_reach(middle.y)},
+                                                  within_reach(size.width), within_reach(size.height)),
+                                whole);
     visible.right = std::max(visible.right, visible.left);
     visible.bottom = std::max(visible.bottom, visible.top);
     return visible;

@@ -5,6 +5,8 @@
 #include "player/image/image.h"
 #include "player/image/image_fp.h"
 
+#include <cstdint>
+
 // Operations on rectangles of images, which rendering and drawing of the preview share. Everything is cut to
 // the image and to the clip rectangle; right and bottom are exclusive. Colours of float images are
 // premultiplied.
@@ -12,6 +14,14 @@ namespace views {
 
 using rect = math::rect<int>;
 using point = math::point2<int>;
+
+// Positions that come from zoom, pan and files may lie anywhere. Far outside of a picture is as good as
+// anywhere outside, and leaves room to calculate.
+inline int within_reach(std::int64_t position)
+{
+    constexpr std::int64_t far = 1 << 28;
+    return static_cast<int>(position < -far ? -far : position > far ? far : position);
+}
 
 // Odd sizes have their larger half to the right and below.
 rect rect_around_point(point centre, int width, int height);

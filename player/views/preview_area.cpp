@@ -1,0 +1,73 @@
+#include "player/views/preview_area.h"
+
+#include "player/base/command_messages.h"
+#include "player/document/shell_services.h"
+#include "player/image/compositing.h"
+#include "player/views/preview_overlays.h"
+#include "player/widgets/window_layout.h"
+
+#include <algorithm>
+
+ui::mouse_handler* preview_area::hit_test(ui::point, ui::point, ui::point)
+{
+    return nullptr;
+}
+
+void preview_area::draw(img::image& window, ui::point)
+{
+    const int width = std::max(0, window.width - property_panel_width());
+    const bool shift = jiv::shell.key_held(jiv::modifier_key::shift) && jiv::shell.window_active();
+    const bool editing = layer_editing || (!panning && shift);
+
+    const bool compares = document_.comparison_enabled();
+    if (compares && !compared_) document_.comparison_split_ = {};
+    compared_ = compares;
+    draw_composition(window, width, editing);
+
+    if (panning || document_.grid()) views::draw_background_grid(window, width, document_);
+    views::draw_mask(window, width, document_);
+    if (editing)
+        for (const int index : document_.selection())
+            if (index < document_.layer_count())
+                views::draw_layer_selection(window, width, document_, document_.layer_at(index));
+    if (panning) views::draw_origin_marker(window, width, document_);
+    draw_info_bar(window, width);
+
+    if (document_.comparison_enabled()) views::draw_wipe_bars(window, width, document_);
+}
+
+void preview_area::draw_composition(img::image& window, int width, bool editing)
+{
+    try {
+        picture_.draw(document_, {width, window.height, editing, parity_}, window);
+        failed_ = false;
+    } catch (const std::exception&) {
+        // Once is enough: the next paint is only milliseconds away.
+        if (!failed_) report_current_exception("preview");
+        failed_ = true;
+    }
+}
+
+void preview_area::draw_info_bar(img::image& window, int width)
+{
+    const double s = jiv::shell.ui_scale();
+    const ui::point origin{width / 2, window.height};
+    if (document_.infobar_visible()) {
+        constexpr lib::color background{153, 24, 24, 24};
+        img::fill_rect(window, {0, math::truncated(window.height - 17 * s), width, window.height},
+                       background);
+        if (document_.pv_tooltip_enabled() && draw_pixel_readout) draw_pixel_readout(window, origin);
+        for (const auto& spot : infospots)
+            spot->draw(window, origin);
+    }
+    if (mask_edit) mask_edit->draw(window, origin);
+    const ui::point place = full_screen_button_place(origin);
+    if (fullscreen_button && !jiv::shell.full_screen() && 530 * s < place.x - origin.x)
+        fullscreen_button->draw(window, place);
+}
+
+ui::point preview_area::full_screen_button_place(ui::point origin)
+{
+    const double s = jiv::shell.ui_scale();
+    return {origin.x + math::truncated(origin.x - 12 * s), origin.y + math::truncated(s - 10 * s)};
+}

@@ -1,0 +1,66 @@
+#include "player/views/preview_picture.h"
+
+#include "player/image/conversions.h"
+#include "player/image/kernels.h"
+#include "player/views/bands.h"
+
+namespace views {
+
+namespace {
+
+frame_plan plan_look(jiv::state& document, const preview_picture::look& look)
+{
+    return plan_preview(document, look.width, look.height, look.editing, look.parity);
+}
+
+void copy_rows(const img::image& from, img::image& to)
+{
+    const int width = std::min(from.width, to.width), height = std::min(from.height, to.height);
+    parallel_ranges(height, std::int64_t{width} * height, [&](int begin, int end) {
+        for (std::size_t k = 0; k < 4; ++k)
+            for (std::ptrdiff_t y = begin; y < end; ++y)
+                img::copy_bytes(from.planes[k].data() + y * from.width, to.planes[k].data() + y * to.width,
+                                static_cast<std::size_t>(width));
+    });
+}
+
+} // namespace
+
+void preview_picture::draw(jiv::state& document, const look& wanted, img::image& window)
+{
+    frame_plan plan = plan_look(document, wanted);
+    const bool same = plan == shown_;
+    if (same && kept_.width > 0) return copy_rows(kept_, window);
+
+    kept_.clear();
+    shown_ = frame_plan();
+    img::image kept;
+    // During playback no picture comes twice.
+    if (same) img::allocate_image(kept, "BGRA", 8, wanted.width, wanted.height);
+    {
+        const compositor composite(plan);
+        render_bands(composite, wanted.width, wanted.height, [&](const img::image_fp& band, int top) {
+            img::image_fp_to_image_planes(band, window, false, top);
+            if (same) img::image_fp_to_image_planes(band, kept, false, top);
+        });
+    }
+    kept_.swap(kept);
+    shown_ = std::move(plan);
+    look_ = wanted;
+    asked_ = {-1, -1};
+}
+
+img::color_fp preview_picture::color_at(jiv::state& document, point at)
+{
+    if (at.x < 0 || at.y < 0 || at.x >= look_.width || at.y >= look_.height) return {0, 0, 0, 0};
+    if (at == asked_) return answer_;
+    const frame_plan plan = plan_look(document, look_);
+    img::image_fp row;
+    compositor(plan).render_rows(at.y, 1, row);
+    const auto pixel = planes_at(row, static_cast<std::size_t>(at.x));
+    answer_ = {*pixel[3], *pixel[2], *pixel[1], *pixel[0]};
+    if (plan == shown_) asked_ = at;
+    return answer_;
+}
+
+} // namespace views
