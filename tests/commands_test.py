@@ -32,6 +32,9 @@ class Commands(PlayerTest):
                     out=["30", "%{zoom} %35 50%%", "35"])
         self.prints("--var:list=a,{b,c},d", "--print=%{var:list[1]}", "--var:list[0]=x,y", "--print=%{var:list}",
                     out=["b,c", "{x,y},{b,c},d"])
+        out, _ = self.run_words("--var:a=1", "--print_fields=var", "--var:zoom=2", "--print_field=zoom", "--print_fields")
+        self.assertEqual(out[:3], ["var:a=1", "global:zoom=100", "var:zoom=2"])
+        self.assertIn(f"env:HOME={self.folder}", out[3:])
         self.prints("--expand_env_vars=1", "--print=%HOME% %{zoom}", "--expand_env_vars=0", "--print=%HOME% %{zoom}",
                     out=[f"{self.folder} %{{zoom}}", "%HOME% 100"])
 
@@ -81,6 +84,14 @@ class Commands(PlayerTest):
         }
         for words, expected in cases.items():
             self.prints(*words, "--print=%{layer_count} %{1:length} %{time}", out=[expected])
+
+    def test_the_mask_is_saved_with_all_layers_in_it(self):
+        self.file("a.png", "convert -size 100x50 xc:rgb(200,100,50)")
+        self.prints("a.png", "--mask_size=320,200", "--position=110,0", "--new_text_layer=8,8,1", "--selected:text=",
+                    "--save_mask_as_image=mask.png")
+        box = subprocess.run(["convert", "mask.png", "-format", "%wx%h %@ %[pixel:p{300,100}]", "info:"],
+                             cwd=self.folder, capture_output=True, text=True).stdout
+        self.assertEqual(box, "320x200 100x50+220+75 srgba(200,100,50,1)")
 
     def test_a_save_that_fails_is_the_exit_status(self):
         picture = self.file("a.png", "convert -size 8x8 xc:red")

@@ -5,6 +5,12 @@ namespace {
 
 using jiv::state;
 
+void fit_timeline_to_layers(state& state)
+{
+    state.trim_leading_frames();
+    state.fit_timeline_to_layers();
+}
+
 void trim_timeline_to_work_area(state& state)
 {
     state.shift_frames(state.work_area_begin());
@@ -35,6 +41,7 @@ void register_playback_commands()
          [](state& s) { s.set_work_area_end(static_cast<int>(s.time())); }},
         {"workarea_set_to_selection", "Set the work area to the in/out points of the selected layer",
          &state::work_area_to_selection, &state::single_selection},
+        {"timeline_fit_all_layers", "Resize timeline to fit all layers", fit_timeline_to_layers},
         {"timeline_trim_to_workarea", "Trim timeline to work area", trim_timeline_to_work_area},
         {"toggle_continue_playback_after_drag", "Enable/disable resuming playback after scrubbing",
          [](state& s) { s.continue_playback_after_drag_ = !s.continue_playback_after_drag_; }, always,

@@ -1,6 +1,7 @@
 #include "player/shell/command_table.h"
 #include "player/shell/commands.h"
 #include "player/shell/selected_layer.h"
+#include "player/views/render_frame.h"
 
 #include <stdexcept>
 
@@ -32,12 +33,21 @@ void save_frame(state& state, const std::string& path)
     img::save_image_fp(frame, path);
 }
 
+void save_mask(state& state, const std::string& path)
+{
+    const state::size size = state.effective_mask_size();
+    img::image_fp picture = img::construct_image_fp(size.width, size.height, true);
+    views::render_frame(state, picture, state.current_position(), true);
+    img::save_image_fp(picture, path);
+}
+
 } // namespace
 
 void register_save_commands()
 {
     register_commands({
         {"save_frame_as=filename", "Save the current frame as 'filename'", saving(save_frame)},
+        {"save_mask_as_image=filename", "Saves the current mask as 'filename'", saving(save_mask)},
     });
 }
 
