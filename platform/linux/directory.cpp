@@ -36,7 +36,7 @@ bool is_directory(DIR* folder, const dirent& entry)
 
 } // namespace
 
-int list_directory(std::string_view folder, std::vector<directory_entry>& entries)
+int read_directory(std::string_view folder, std::vector<directory_entry>& entries)
 {
     entries.clear();
     DIR* open = opendir(native_path(folder).c_str());
@@ -48,6 +48,12 @@ int list_directory(std::string_view folder, std::vector<directory_entry>& entrie
     }
     const int error = errno;
     closedir(open);
+    return error;
+}
+
+int list_directory(std::string_view folder, std::vector<directory_entry>& entries)
+{
+    const int error = read_directory(folder, entries);
     std::sort(entries.begin(), entries.end(), comes_before);
     return error;
 }

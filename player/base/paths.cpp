@@ -196,6 +196,17 @@ int list_directory(const std::string& folder, const std::string& pattern, std::v
     return 0;
 }
 
+std::vector<std::string> list_files(const std::string& folder)
+{
+    std::vector<platform::directory_entry> entries;
+    platform::read_directory(folder.empty() ? "." : folder, entries);
+    std::vector<std::string> files;
+    files.reserve(entries.size());
+    for (auto& entry : entries)
+        if (!entry.directory) files.push_back(std::move(entry.name));
+    return files;
+}
+
 bool get_env(const std::string& name, std::string& value)
 {
     auto found = platform::get_environment(name);

@@ -54,6 +54,9 @@ void remove_file(const std::string& path);
 // may be null. Returns an error number or 0.
 int list_directory(const std::string& folder, const std::string& pattern, std::vector<std::string>* files,
                    std::vector<std::string>* folders);
+// All files of a folder in no order, for those who sort long sequences by their numbers. None when it can't
+// be read.
+std::vector<std::string> list_files(const std::string& folder);
 
 // False, and `value` as it was, when the variable isn't set.
 bool get_env(const std::string& name, std::string& value);

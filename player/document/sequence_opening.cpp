@@ -34,7 +34,7 @@ std::vector<frame_file> numbered_files(std::vector<std::string>&& files, const s
         if (number && img::is_supported_image(name))
             found.push_back({*number, !match_number_pattern(name, mask, true), std::move(name)});
     }
-    if (!std::ranges::is_sorted(found, comes_before)) std::ranges::sort(found, comes_before);
+    std::ranges::sort(found, comes_before);
     // shot.1.exr and shot.1.EXR are one frame.
     const auto doubles = std::ranges::unique(found, {}, &frame_file::number);
     found.erase(doubles.begin(), doubles.end());
@@ -53,11 +53,10 @@ std::string mask_for_gaps(const std::vector<frame_file>& found, const std::strin
 
 std::vector<std::string> list_frames(const std::string& folder, const std::string& mask)
 {
-    std::vector<std::string> files;
-    list_directory(folder, "*", &files, nullptr);
+    std::vector<std::string> files = list_files(folder);
     if (mask == "*") {
         std::erase_if(files, [](const std::string& name) { return !img::is_supported_image(name); });
-        if (!std::ranges::is_sorted(files, natural_name_less)) std::ranges::sort(files, natural_name_less);
+        std::ranges::sort(files, natural_name_less);
         return files;
     }
 

@@ -71,10 +71,9 @@ bool replace_printf_number(std::string& stem)
 
 bool has_frame(const std::string& folder, const std::string& mask)
 {
-    std::vector<std::string> files;
-    list_directory(folder, "*", &files, nullptr);
-    return std::ranges::any_of(
-        files, [&](const std::string& name) { return match_number_pattern(name, mask).has_value(); });
+    return std::ranges::any_of(list_files(folder), [&](const std::string& name) {
+        return match_number_pattern(name, mask).has_value();
+    });
 }
 
 } // namespace
@@ -193,8 +192,11 @@ std::string sequence_display_name(std::string_view mask)
 
 bool natural_name_less(std::string_view a, std::string_view b)
 {
-    std::size_t i = 0;
-    std::size_t j = 0;
+    // Names of a sequence are alike for most of their length. Numbers count from their first digit.
+    std::size_t i = static_cast<std::size_t>(std::ranges::mismatch(a, b).in1 - a.begin());
+    while (i > 0 && is_digit(a[i - 1]))
+        i--;
+    std::size_t j = i;
     while (i < a.size() && j < b.size()) {
         if (is_digit(a[i]) && is_digit(b[j])) {
             std::string_view x = number_at(a, i);
