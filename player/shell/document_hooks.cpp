@@ -31,6 +31,7 @@ void connect_document()
 {
     jiv::shell.ui_scale = ui_scale_factor;
     jiv::shell.full_screen = main_window_is_full_screen;
+    jiv::shell.window_active = main_window_is_active;
     jiv::shell.key_held = is_key_held;
     jiv::shell.composition_path = [] { return current_composition_path(); };
 }

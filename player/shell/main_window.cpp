@@ -52,7 +52,8 @@ int run_main_window()
     const auto owner = std::make_unique<QMainWindow>();
     window = owner.get();
     const double s = ui_scale_factor();
-    window->resize(math::truncated(1360 * s), math::truncated(920 * s));
+    const QSize room = window->screen()->availableSize();
+    window->resize(QSize(math::truncated(1360 * s), math::truncated(920 * s)).boundedTo(room));
     window->setMinimumSize(math::truncated(440 * s), math::truncated(330 * s));
     opengl = opengl && is_opengl_usable();
     open_view();

@@ -99,10 +99,10 @@ void view::paint_areas(int width, int height)
 {
     if (image.width != width || image.height != height)
         image = img::construct_image("BGRA", 8, width, height);
-    const ui::point pointer = main_window_cursor_pos(), place = main_window_position();
+    const ui::point pointer = main_window_cursor_pos();
     const bool inside = pointer.x >= 0 && pointer.x < width && pointer.y >= 0 && pointer.y < height;
     input.follow_pointer(pointer);
-    paint_all_areas(image, {place.x & 1, place.y & 1});
+    paint_all_areas(image);
     input.draw_feedback(image, pointer, inside && main_window_is_active() && !ui::has_focus());
 }
 

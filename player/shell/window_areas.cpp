@@ -4,12 +4,17 @@
 #include "player/document/state.h"
 #include "player/image/compositing.h"
 #include "player/image/ticks.h"
+#include "player/shell/main_window.h"
 #include "player/widgets/window_layout.h"
 
 #include <algorithm>
 #include <cstdlib>
 
-window_areas areas;
+window_areas& areas()
+{
+    static window_areas all;
+    return all;
+}
 
 namespace {
 
@@ -22,7 +27,7 @@ void draw_area(ui_object* area, img::image& window, ui::point origin)
     if (area) area->draw(window, origin);
 }
 
-// While one of these lives, drawing ends above the lower areas.
+// While one of these lives, drawing ends above the lower areas().
 class cut_below
 {
   public:
@@ -61,12 +66,12 @@ void draw_full_screen_bar(img::image& window, ui::point at, double s)
 {
     const int top = math::truncated(window.height - 46 * s);
     img::fill_rect(window, {0, top, window.width, window.height}, bar_color);
-    draw_area(areas.full_screen_control_bar, window, at);
+    draw_area(areas().full_screen_control_bar, window, at);
 }
 
 } // namespace
 
-void paint_all_areas(img::image& window, ui::point)
+void paint_all_areas(img::image& window)
 {
     const double s = jiv::shell.ui_scale();
     const bool classic = jiv::document().workspace_mode() == 0;
@@ -74,20 +79,22 @@ void paint_all_areas(img::image& window, ui::point)
     const ui::point at = window_layout_point();
     {
         const cut_below cut(window, at.y);
-        draw_area(areas.preview, window, {});
-        if (classic) draw_area(areas.property_panel, window, {});
+        areas().preview.set_window_position(main_window_position());
+        areas().preview.draw(window, {});
+        img::fill_rect(window, {window.width - property_panel_width(), 0, window.width, at.y}, bar_color);
+        if (classic) draw_area(areas().property_panel, window, {});
     }
     img::fill_rect(window, {0, at.y, window.width, window.height}, bar_color);
     if (rows < 0) {
         if (full_screen_bar_is_up) draw_full_screen_bar(window, at, s);
         if (jiv::document().infobar_visible()) draw_info_bar(window, s);
     } else {
-        draw_area(areas.option_bar, window, at);
-        draw_area(areas.control_bar, window, at);
-        if (classic) draw_area(areas.timeline, window, at);
+        draw_area(areas().option_bar, window, at);
+        draw_area(areas().control_bar, window, at);
+        if (classic) draw_area(areas().timeline, window, at);
     }
-    if (rows > 0) draw_area(areas.tracks, window, at);
-    draw_area(areas.metadata_viewer, window, at);
+    if (rows > 0) draw_area(areas().tracks, window, at);
+    draw_area(areas().metadata_viewer, window, at);
 }
 
 ui::mouse_handler& find_mouse_handler_at(ui::point at, ui::point size)
@@ -101,21 +108,21 @@ ui::mouse_handler& find_mouse_handler_at(ui::point at, ui::point size)
         if (handler) hit = handler;
     };
 
-    ask(areas.preview, preview_layout_point(), {std::max(0, size.x - property_panel_width()), size.y});
+    ask(&areas().preview, preview_layout_point(), {std::max(0, size.x - property_panel_width()), size.y});
     if (jiv::document().pp_visible() && jiv::document().workspace_mode() == 0)
-        ask(areas.property_panel, {}, {size.x, layout.y});
-    if (std::abs(at.y - layout.y) < 3 && areas.track_count_handle) hit = areas.track_count_handle;
+        ask(areas().property_panel, {}, {size.x, layout.y});
+    if (std::abs(at.y - layout.y) < 3 && areas().track_count_handle) hit = areas().track_count_handle;
 
     full_screen_bar_is_up = false;
     if (rows >= 0) {
-        ask(areas.option_bar, layout, size);
-        ask(areas.control_bar, layout, size);
-        ask(areas.timeline, layout, size);
+        ask(areas().option_bar, layout, size);
+        ask(areas().control_bar, layout, size);
+        ask(areas().timeline, layout, size);
     } else if (jiv::shell.full_screen() && at.y >= layout.y - 80 * jiv::shell.ui_scale()) {
         full_screen_bar_is_up = true;
-        ask(areas.full_screen_control_bar, layout, size);
+        ask(areas().full_screen_control_bar, layout, size);
     }
-    if (rows > 0) ask(areas.tracks, layout, size);
-    ask(areas.metadata_viewer, {}, size);
+    if (rows > 0) ask(areas().tracks, layout, size);
+    ask(areas().metadata_viewer, {}, size);
     return *hit;
 }
