@@ -4,12 +4,24 @@
 #include "player/image/color_encoding.h"
 #include "player/image/conversions.h"
 
+#include <QGuiApplication>
+
 #include <array>
 #include <functional>
 #include <memory>
 
 // Compositions for tests, made of small pictures in memory.
 namespace views {
+
+// Texts can be drawn from here on.
+inline void need_fonts()
+{
+    static int argc = 1;
+    static char name[] = "test";
+    static char* argv[] = {name, nullptr};
+    static const auto* const application = new QGuiApplication(argc, argv); // until the end
+    (void)application;
+}
 
 // Colours are sRGB-encoded bytes: blue, green, red and alpha.
 using bgra = std::array<std::uint8_t, 4>;
