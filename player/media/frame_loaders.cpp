@@ -208,6 +208,31 @@ std::shared_ptr<const img::image_fp> cache_load_layer_frame_fp(const cache_key& 
     return load_reporting(key.name, [&] { return show_fp(key, from, channels, spare); });
 }
 
+std::shared_ptr<const img::image> find_frame_in_memory(cache_key key)
+{
+    cached_frame frame = find_cached_frame(key);
+    if (!frame && key.has_lut3d) {
+        key.has_lut3d = false;
+        key.lut3d_hash = 0;
+        frame = find_cached_frame(key);
+    }
+    if (!frame && key.resolution != cache_resolution_type::full) {
+        key.resolution = cache_resolution_type::full;
+        frame = find_cached_frame(key);
+    }
+    return frame;
+}
+
+std::shared_ptr<const img::image> cache_fetch_frame(const cache_key& key, const track_info& layer,
+                                                    std::int32_t frame, bool check_stale,
+                                                    const img::transfer& tf)
+{
+    const bool from_file = !is_reader_kind(layer.source_type);
+    if (from_file && !img::is_supported_image(key.name)) return nullptr;
+    const origin from = from_file ? file_origin(key, check_stale, tf) : layer_origin(key, layer, frame, tf);
+    return load_reporting(key.name, [&] { return keep_frame(key, from); });
+}
+
 void cache_preload_file_frame(const cache_key& key, const img::transfer& tf)
 {
     if (!img::is_supported_image(key.name)) return;

@@ -37,6 +37,14 @@ std::shared_ptr<const img::image_fp> cache_load_layer_frame_fp(const cache_key& 
                                                                channel_view channels,
                                                                std::shared_ptr<img::image_fp>& spare);
 
+// A frame from which the one of this key can be made without reading a file: itself, or one that is less far
+// on its way. Null when there is none in memory.
+std::shared_ptr<const img::image> find_frame_in_memory(cache_key key);
+// Brings a frame into the cache; null when that fails.
+std::shared_ptr<const img::image> cache_fetch_frame(const cache_key& key, const track_info& layer,
+                                                    std::int32_t frame, bool check_stale,
+                                                    const img::transfer& tf);
+
 // Only bring a frame into the cache; failures are silent, as the frame will be asked for again.
 void cache_preload_file_frame(const cache_key& key, const img::transfer& tf);
 void cache_preload_layer_frame(const cache_key& key, const track_info& layer, std::int32_t frame,

@@ -2,6 +2,7 @@
 
 #include "platform/thread.h"
 #include "player/base/memory_load.h"
+#include "player/media/awaited_frame.h"
 #include "player/media/frame_cache.h"
 #include "player/media/track_info.h"
 
@@ -28,8 +29,14 @@ struct preload_task {
     std::int32_t step = 1;
 };
 
+struct awaited_task {
+    std::shared_ptr<const track_info> layer; // null: nothing to do
+    std::shared_ptr<awaited_frame> frame;
+};
+
 struct preloader {
     std::mutex mutex;
+    std::deque<awaited_task> awaited; // these come before all others
     std::condition_variable wake;
     std::condition_variable ended;
     std::deque<preload_task> waiting;         // the oldest first
@@ -62,12 +69,39 @@ frame_to_read next_frame(preload_task& task)
     return read;
 }
 
+// The same for frames that somebody waits for.
+awaited_task next_awaited()
+{
+    if (preload.awaited.empty()) return {};
+    awaited_task task = std::move(preload.awaited.front());
+    preload.awaited.pop_front();
+    return task;
+}
+
+void read(const awaited_task& task)
+{
+    if (task.frame.use_count() == 1) return; // nobody waits any more
+    try {
+        task.layer->read_awaited_frame(*task.frame);
+    } catch (const std::exception&) { // no memory: there is no frame
+    }
+    task.frame->arrived = true;
+    if (awaited_frame_arrived) awaited_frame_arrived();
+}
+
 void work(int index)
 {
     platform::name_thread(("preload " + std::to_string(index + 1)).c_str());
     platform::lower_thread_priority(platform::thread_priority::below_normal);
     std::unique_lock lock(preload.mutex);
     while (!preload.stop) {
+        if (awaited_task task = next_awaited(); task.layer) {
+            lock.unlock();
+            read(task);
+            task = {};
+            lock.lock();
+            continue;
+        }
         frame_to_read read = next_frame(preload.active[index]);
         if (!read.layer) {
             preload.wake.wait(lock);
@@ -126,6 +160,17 @@ void start_preload(std::shared_ptr<const track_info> layer, std::int32_t first, 
         const std::lock_guard lock(preload.mutex);
         if (preload.stop) return;
         preload.waiting.push_back({std::move(layer), first, end, step});
+        start_threads();
+    }
+    preload.wake.notify_one();
+}
+
+void preload_awaited_frame(std::shared_ptr<const track_info> layer, std::shared_ptr<awaited_frame> frame)
+{
+    {
+        const std::lock_guard lock(preload.mutex);
+        if (preload.stop) return;
+        preload.awaited.push_back({std::move(layer), std::move(frame)});
         start_threads();
     }
     preload.wake.notify_one();

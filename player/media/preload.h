@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <memory>
 
+struct awaited_frame;
 struct track_info;
 
 // Four threads that read frames into the frame cache before they are shown. Layers ask for ranges with
@@ -16,6 +17,9 @@ int preload_thread_count();
 // threads start with the first request.
 void start_preload(std::shared_ptr<const track_info> layer, std::int32_t first, std::int32_t end,
                    std::int32_t step);
+// Reads one frame before all that was asked for above. If everybody else has let go of it by then, nobody
+// waits for it any more and it's left out.
+void preload_awaited_frame(std::shared_ptr<const track_info> layer, std::shared_ptr<awaited_frame> frame);
 // Drops what a layer has asked for; a frame that is being read is finished.
 void cancel_preload(std::int32_t layer_id);
 void clear_preload_queue();

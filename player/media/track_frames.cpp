@@ -78,13 +78,19 @@ shown_source track_info::wanted_source(std::int32_t source_frame, const composit
             reads_directly(at) ? cache_resolution_type::full : at.resolution};
 }
 
-bool track_info::file_has_changed(const img::frame_source& held, std::int64_t& last_check) const
+// True once in an interval.
+bool track_info::is_file_check_due(std::int64_t& last_check) const
 {
     if (!auto_update || is_reader_kind(source_type)) return false;
     const std::int64_t now = platform::clock_ms();
     if (now - last_check < check_interval) return false;
     last_check = now;
-    return file_is_newer(held);
+    return true;
+}
+
+bool track_info::file_has_changed(const img::frame_source& held, std::int64_t& last_check) const
+{
+    return is_file_check_due(last_check) && file_is_newer(held);
 }
 
 // A missing or damaged file costs one attempt, not one at every redraw.

@@ -3,6 +3,7 @@
 #include "player/image/conversions.h"
 #include "player/image/kernels.h"
 #include "player/media/channel_display.h"
+#include "player/media/frame_cache.h"
 #include "player/media/frame_loaders.h"
 #include "player/media/track_info.h"
 
@@ -45,24 +46,29 @@ void track_info::load_stored_frame_fp(std::int32_t source_frame, const compositi
 {
     const shown_source wanted = wanted_source(source_frame, at);
     if (current_image_fp && current_source_fp == wanted &&
-        !file_has_changed(*current_image_fp, last_check_time_fp))
+        (at.from_memory || !file_has_changed(*current_image_fp, last_check_time_fp)))
         return;
     invalidate_image_fp();
     if (wanted.name.empty() || failed_lately(source_frame)) return;
 
     if (reads_directly(at)) {
-        if (const auto decoded = read_directly(source_frame)) show_image_fp(*decoded);
+        const auto decoded = read_directly(source_frame, at.from_memory);
+        if (!decoded && at.from_memory) return;
+        if (decoded) show_image_fp(*decoded);
     } else {
         const cache_key key = frame_cache_key(source_frame, at.resolution, load_transfer());
+        const cached_frame held = at.from_memory ? find_frame_in_memory(key) : nullptr;
+        if (!held && at.from_memory) return;
+        const bool check_stale = auto_update && !at.from_memory;
         current_image_fp =
             is_reader_kind(source_type)
                 ? cache_load_layer_frame_fp(key, *this, source_frame, load_transfer(), channels,
                                             spare_image_fp)
-                : cache_load_file_frame_fp(key, auto_update, load_transfer(), channels, spare_image_fp);
+                : cache_load_file_frame_fp(key, check_stale, load_transfer(), channels, spare_image_fp);
         if (current_image_fp) apply_color_keys_fp();
     }
     current_source_fp = wanted;
-    last_check_time_fp = platform::clock_ms();
+    last_check_time_fp = at.from_memory ? 0 : platform::clock_ms();
     note_result(source_frame, current_image_fp != nullptr);
 }
 

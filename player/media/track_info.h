@@ -26,6 +26,7 @@ class qt_context;
 class shmem_context;
 class wave_context;
 class folder_watch;
+struct awaited_frame;
 struct qivf_load_context;
 
 // What a layer needs to know of the composition that shows it.
@@ -35,6 +36,7 @@ struct composition_context {
     std::int32_t fpcs = 2500;
     cache_resolution_type resolution = cache_resolution_type::full;
     bool caching_disabled = false;
+    bool from_memory = false; // a frame that would have to be read is none: await_frame() brings it
 };
 
 // Replaces the variables in a layer's text. Set by those who know the fields; until then texts stay as they
@@ -170,7 +172,7 @@ struct track_info {
     std::int32_t image_generation = 0; // grows with every load
     std::shared_ptr<img::image> spare_image;
     std::shared_ptr<const img::image_fp> current_image_fp; // never the cache's
-    std::uint64_t image_fp_serial = 0; // no other picture of the process has had it
+    std::uint64_t image_fp_serial = 0;                     // no other picture of the process has had it
     shown_source current_source_fp;
     std::int64_t last_check_time_fp = 0;
     std::int32_t image_fp_generation = 0; // the image_generation that current_image_fp was made from
@@ -473,6 +475,17 @@ struct track_info {
     // Keeps the frame at a time in the cache for longer. Loads nothing.
     void touch_cached_frame(double time, cache_resolution_type resolution) const;
 
+    // --- Frames for those who can't wait, such as the window (track_waiting.cpp)
+
+    // What has to be in memory for load_frame_fp() to show the frame. If that hasn't arrived yet,
+    // start_reading() it. Null when the layer shows the frame already, or there is none.
+    std::shared_ptr<awaited_frame> await_frame(std::int32_t source_frame, const composition_context& at);
+    void start_reading(const std::shared_ptr<awaited_frame>& frame) const;
+    // What the preload threads do with it.
+    void read_awaited_frame(awaited_frame& frame) const;
+    // Once it has arrived, before it's shown.
+    void take_awaited_frame(const awaited_frame& frame);
+
     // --- Whether frames are in memory, and when to read them again (track_cache.cpp)
 
     frame_state_type frame_state(std::int32_t source_frame, cache_resolution_type resolution);
@@ -550,11 +563,15 @@ struct track_info {
     bool reads_directly(const composition_context& at) const { return at.caching_disabled || disable_cache; }
     shown_source wanted_source(std::int32_t source_frame, const composition_context& at) const;
     static bool file_is_newer(const img::frame_source& held);
+    bool is_file_check_due(std::int64_t& last_check) const;
     bool file_has_changed(const img::frame_source& held, std::int64_t& last_check) const;
     bool failed_lately(std::int32_t source_frame) const;
     void note_result(std::int32_t source_frame, bool found);
+    cache_key direct_key(std::int32_t source_frame) const;
+    // False when that fails, which has been reported.
+    bool decode(std::int32_t source_frame, const cache_key& key, img::image& out) const;
     // The decoded frame, read past the cache; null when that fails.
-    std::shared_ptr<const img::image> read_directly(std::int32_t source_frame);
+    std::shared_ptr<const img::image> read_directly(std::int32_t source_frame, bool from_memory = false);
 
     void close_readers();
     void list_image_layers();

@@ -18,30 +18,43 @@ bool track_info::file_is_newer(const img::frame_source& held)
     return time != 0 && time != held.file_time;
 }
 
-std::shared_ptr<const img::image> track_info::read_directly(std::int32_t source_frame)
+// The frame as it is decoded: any grading can be made from it.
+cache_key track_info::direct_key(std::int32_t source_frame) const
 {
     cache_key key = frame_cache_key(source_frame, cache_resolution_type::full, tf);
-    key.has_lut3d = false; // the frame as it is decoded: any grading can be made from it
+    key.has_lut3d = false;
     key.lut3d_hash = 0;
-    const bool from_file = !is_reader_kind(source_type);
+    return key;
+}
+
+bool track_info::decode(std::int32_t source_frame, const cache_key& key, img::image& out) const
+{
+    try {
+        if (is_reader_kind(source_type)) {
+            if (!read_source_frame(source_frame, out)) return false;
+            out.source_path = key.name;
+        } else {
+            read_frame_file(out, key);
+        }
+        return true;
+    } catch (const std::exception&) {
+        report_current_exception(key.name);
+    }
+    return false;
+}
+
+std::shared_ptr<const img::image> track_info::read_directly(std::int32_t source_frame, bool from_memory)
+{
+    const cache_key key = direct_key(source_frame);
+    if (from_memory) return direct_source_key == key ? direct_source_image : nullptr;
     if (direct_source_image && direct_source_key == key &&
-        !(from_file && auto_update && file_is_newer(*direct_source_image)))
+        !(!is_reader_kind(source_type) && auto_update && file_is_newer(*direct_source_image)))
         return direct_source_image;
 
     std::shared_ptr<img::image> frame = std::move(direct_source_image);
     clear_direct_source();
     if (!frame || frame.use_count() > 1) frame = std::make_shared<img::image>();
-    try {
-        if (from_file) {
-            read_frame_file(*frame, key);
-        } else {
-            if (!read_source_frame(source_frame, *frame)) return nullptr;
-            frame->source_path = key.name;
-        }
-    } catch (const std::exception&) {
-        report_current_exception(key.name);
-        return nullptr;
-    }
+    if (!decode(source_frame, key, *frame)) return nullptr;
     direct_source_image = frame;
     direct_source_key = key;
     return frame;

@@ -2,10 +2,12 @@
 
 #include "platform/system.h"
 #include "player/document/state.h"
+#include "player/media/awaited_frame.h"
 #include "player/media/frame_cache.h"
 #include "player/media/preload.h"
 #include "player/shell/main_window.h"
 #include "player/shell/view.h"
+#include "player/shell/window_areas.h"
 #include "player/widgets/handlers.h"
 
 #include <QBasicTimer>
@@ -35,6 +37,7 @@ class beating : public QObject
     void customEvent(QEvent*) override { beat(); }
     void beat();
     bool play(std::int64_t now);
+    bool is_time_held() const;
     int time_to_next_frame() const;
 
     QBasicTimer timer_;
@@ -51,6 +54,7 @@ beating* target = nullptr;
 bool beating::play(std::int64_t now)
 {
     jiv::state& document = jiv::document();
+    if (is_time_held()) return false;
     const double elapsed = static_cast<double>(now - last_play_) / 1e9;
     last_play_ = now;
     if (!document.playing()) return false;
@@ -59,8 +63,16 @@ bool beating::play(std::int64_t now)
     return std::floor(document.current_position()) != std::floor(before);
 }
 
+// Where every frame is to be seen, time stands still until the next one can be shown.
+bool beating::is_time_held() const
+{
+    const jiv::state& document = jiv::document();
+    return document.playing() && !document.can_drop_frames_ && areas().preview.is_waiting();
+}
+
 int beating::time_to_next_frame() const
 {
+    if (is_time_held()) return resting; // its arrival is a beat of its own
     const jiv::state& document = jiv::document();
     const double part = document.time() - std::floor(document.time());
     const double frames = document.playing_forward() ? 1 - part : part;
@@ -98,6 +110,7 @@ void beating::beat()
 
 heartbeat::heartbeat()
 {
+    awaited_frame_arrived = request_repaint;
     const std::lock_guard lock(target_mutex);
     target = new beating;
 }

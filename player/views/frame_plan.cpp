@@ -5,6 +5,8 @@
 #include "player/views/start_card.h"
 
 #include <algorithm>
+#include <functional>
+#include <set>
 
 namespace views {
 
@@ -86,37 +88,24 @@ int alpha_source_of(const jiv::state& document, int index)
 class frame_list
 {
   public:
-    frame_list(jiv::state& document, const std::vector<shown_layer>& shown,
-               const composition_context& context);
+    frame_list(jiv::state& document, const composition_context& context);
 
     std::vector<frame_recipe> recipes;
     std::vector<int> places;
 
   private:
-    void need(const jiv::state& document, int index);
     frame_recipe recipe_of(jiv::state& document, int index, const composition_context& context) const;
 };
 
-frame_list::frame_list(jiv::state& document, const std::vector<shown_layer>& shown,
-                       const composition_context& context)
+frame_list::frame_list(jiv::state& document, const composition_context& context)
     : places(static_cast<std::size_t>(document.layer_count()), -1)
 {
-    for (const shown_layer& layer : shown)
-        need(document, layer.index);
     // Lower layers first: they lend their alpha as it is after their own recipe.
-    int count = 0;
-    for (auto place = places.rbegin(); place != places.rend(); ++place)
-        if (*place >= 0) *place = count++;
-    for (int i = document.layer_count() - 1; i >= 0; --i)
-        if (places[static_cast<std::size_t>(i)] >= 0) recipes.push_back(recipe_of(document, i, context));
-}
-
-void frame_list::need(const jiv::state& document, int index)
-{
-    while (index < document.layer_count() && places[static_cast<std::size_t>(index)] < 0) {
-        places[static_cast<std::size_t>(index)] = 0;
-        index = alpha_source_of(document, index);
-    }
+    const std::vector<int> needed = needed_layers(document);
+    for (std::size_t i = 0; i < needed.size(); ++i)
+        places[static_cast<std::size_t>(needed[i])] = static_cast<int>(i);
+    for (const int index : needed)
+        recipes.push_back(recipe_of(document, index, context));
 }
 
 frame_recipe frame_list::recipe_of(jiv::state& document, int index, const composition_context& context) const
@@ -231,7 +220,7 @@ frame_plan plan_view(jiv::state& document, const view& v)
         return plan;
     }
     const std::vector<shown_layer> shown = shown_layers(document);
-    frame_list frames(document, shown, v.context);
+    frame_list frames(document, v.context);
     for (auto layer = shown.rbegin(); layer != shown.rend(); ++layer) {
         planned_layer planned = plan_layer(document, v, *layer);
         planned.frame = frames.places[static_cast<std::size_t>(layer->index)];
@@ -242,6 +231,17 @@ frame_plan plan_view(jiv::state& document, const view& v)
 }
 
 } // namespace
+
+std::vector<int> needed_layers(const jiv::state& document)
+{
+    std::set<int, std::greater<>> needed;
+    for (const shown_layer& layer : shown_layers(document)) {
+        int index = layer.index;
+        while (index < document.layer_count() && needed.insert(index).second)
+            index = alpha_source_of(document, index);
+    }
+    return {needed.begin(), needed.end()};
+}
 
 wide_rect widened(const rect& r)
 {
@@ -260,9 +260,10 @@ frame_plan plan_render(jiv::state& document, int width, int height, double time,
     return plan;
 }
 
-frame_plan plan_preview(jiv::state& document, int width, int height, bool editing, point parity)
+frame_plan plan_preview(jiv::state& document, int width, int height, double time, bool editing, point parity)
 {
-    const view v{width, height, document.context(), false, editing};
+    view v{width, height, document.context_at(time), false, editing};
+    v.context.from_memory = true;
     frame_plan plan = plan_view(document, v);
     plan.black_outside = true;
     plan.parity = parity;

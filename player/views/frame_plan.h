@@ -78,12 +78,17 @@ struct frame_plan {
     friend bool operator==(const frame_plan&, const frame_plan&) = default;
 };
 
+// The layers whose frames a view of the composition needs, from the bottom to the top: those that are visible
+// and those that lend them their alpha.
+std::vector<int> needed_layers(const jiv::state& document);
+
 // The composition at a time, at full resolution. `centred` leaves the pan out; `patterns` are the
 // checkerboard and the grid.
 frame_plan plan_render(jiv::state& document, int width, int height, double time, bool centred, bool patterns);
 
-// The preview as it stands. `editing` shows what the selected layer's crop hides.
-frame_plan plan_preview(jiv::state& document, int width, int height, bool editing, point parity);
+// The preview at a time, made of frames that are in memory. `editing` shows what the selected layer's crop
+// hides.
+frame_plan plan_preview(jiv::state& document, int width, int height, double time, bool editing, point parity);
 
 // The part of an output of this size that the mask leaves; `origin` is where the composition's middle lies.
 rect visible_rect(const jiv::state& document, int width, int height, point origin);

@@ -25,6 +25,8 @@ class preview_area : public ui_object
     // The patterns of stereo views are bound to the screen: this is where the window stands on it.
     void set_window_position(ui::point at) { parity_ = {at.x & 1, at.y & 1}; }
 
+    bool is_waiting() const { return picture_.is_waiting(); }
+
     // A pixel as last drawn, without what lies over the composition: linear, not clamped.
     img::color_fp color_at(ui::point at) { return picture_.color_at(document_, at); }
 

@@ -8,9 +8,9 @@ namespace views {
 
 namespace {
 
-frame_plan plan_look(jiv::state& document, const preview_picture::look& look)
+frame_plan plan_look(jiv::state& document, const preview_picture::look& look, double time)
 {
-    return plan_preview(document, look.width, look.height, look.editing, look.parity);
+    return plan_preview(document, look.width, look.height, time, look.editing, look.parity);
 }
 
 void copy_rows(const img::image& from, img::image& to)
@@ -28,25 +28,29 @@ void copy_rows(const img::image& from, img::image& to)
 
 void preview_picture::draw(jiv::state& document, const look& wanted, img::image& window)
 {
-    frame_plan plan = plan_look(document, wanted);
-    const bool same = plan == shown_;
-    if (same && kept_.width > 0) return copy_rows(kept_, window);
+    const std::optional<double> time = moment_.choose(document);
+    const bool fits = wanted.width == kept_.width && wanted.height == kept_.height;
+    if (time || !fits) {
+        look_ = wanted;
+        time_ = time.value_or(document.current_position());
+        render(document);
+    }
+    copy_rows(kept_, window);
+}
 
-    kept_.clear();
-    shown_ = frame_plan();
-    img::image kept;
-    // During playback no picture comes twice.
-    if (same) img::allocate_image(kept, "BGRA", 8, wanted.width, wanted.height);
+void preview_picture::render(jiv::state& document)
+{
+    frame_plan plan = plan_look(document, look_, time_);
+    if (plan == shown_) return;
+    img::allocate_image(next_, "BGRA", 8, look_.width, look_.height);
     {
         const compositor composite(plan);
-        render_bands(composite, wanted.width, wanted.height, [&](const img::image_fp& band, int top) {
-            img::image_fp_to_image_planes(band, window, false, top);
-            if (same) img::image_fp_to_image_planes(band, kept, false, top);
+        render_bands(composite, look_.width, look_.height, [&](const img::image_fp& band, int top) {
+            img::image_fp_to_image_planes(band, next_, false, top);
         });
     }
-    kept_.swap(kept);
+    kept_.swap(next_);
     shown_ = std::move(plan);
-    look_ = wanted;
     asked_ = {-1, -1};
 }
 
@@ -54,7 +58,7 @@ img::color_fp preview_picture::color_at(jiv::state& document, point at)
 {
     if (at.x < 0 || at.y < 0 || at.x >= look_.width || at.y >= look_.height) return {0, 0, 0, 0};
     if (at == asked_) return answer_;
-    const frame_plan plan = plan_look(document, look_);
+    const frame_plan plan = plan_look(document, look_, time_);
     img::image_fp row;
     compositor(plan).render_rows(at.y, 1, row);
     const auto pixel = planes_at(row, static_cast<std::size_t>(at.x));

@@ -2,6 +2,7 @@
 
 #include "player/image/image.h"
 #include "player/views/frame_plan.h"
+#include "player/views/shown_moment.h"
 
 namespace views {
 
@@ -21,13 +22,22 @@ class preview_picture
     // Into the upper left corner of the window's image.
     void draw(jiv::state& document, const look& wanted, img::image& window);
 
+    // Whether frames of the current time are still being read. Until they arrive, the preview shows the last
+    // time that was complete.
+    bool is_waiting() const { return moment_.is_waiting(); }
+
     // The colour of a pixel as last drawn, in linear light and with what the layers cover.
     img::color_fp color_at(jiv::state& document, point at);
 
   private:
+    void render(jiv::state& document);
+
+    shown_moment moment_;
     look look_;
+    double time_ = 0;
     frame_plan shown_;
-    img::image kept_; // what `shown_` looks like; empty until it's shown again
+    img::image kept_; // what `shown_` looks like
+    img::image next_; // its memory serves the next picture
     point asked_{-1, -1};
     img::color_fp answer_;
 };
