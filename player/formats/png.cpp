@@ -1,9 +1,11 @@
 #include "player/formats/format.h"
 #include "player/formats/image_file.h"
-#include "player/image/packed_rows.h"
+#include "player/formats/png_plain.h"
+#include "player/formats/png_rows.h"
 
 #include <png.h>
 
+#include <algorithm>
 #include <new>
 #include <stdexcept>
 
@@ -53,41 +55,16 @@ struct png_writer {
 
 void read_bytes(png_structp png, png_bytep to, std::size_t count)
 {
-    auto& file = *static_cast<input_file*>(png_get_io_ptr(png));
-    if (file.read(to, static_cast<std::int64_t>(count)) != static_cast<std::int64_t>(count))
-        png_error(png, "Read Error");
+    auto& file = *static_cast<std::span<const unsigned char>*>(png_get_io_ptr(png));
+    if (count > file.size()) png_error(png, "Read Error");
+    std::copy_n(file.data(), count, to);
+    file = file.subspan(count);
 }
 
 void write_bytes(png_structp png, png_bytep from, std::size_t count)
 {
     auto& bytes = *static_cast<file_bytes*>(png_get_io_ptr(png));
     bytes.insert(bytes.end(), from, from + count);
-}
-
-void split_row(const std::uint8_t* row, image& out, int channels, int y)
-{
-    const std::size_t width = static_cast<std::size_t>(out.width);
-    const std::size_t at = width * static_cast<std::size_t>(y);
-    std::uint8_t* blue = out.planes[0].data() + at;
-    if (channels == 1) {
-        std::memcpy(blue, row, width);
-        return;
-    }
-    std::uint8_t* green = out.planes[1].data() + at;
-    std::uint8_t* red = out.planes[2].data() + at;
-    if (channels == 3) {
-        split_bgr24(row, red, green, blue, width);
-        return;
-    }
-    std::uint8_t* alpha = out.planes[3].data() + at;
-    if (channels == 4) {
-        split_bgra32(row, red, green, blue, alpha, width);
-        return;
-    }
-    for (std::size_t x = 0; x < width; x++) {
-        blue[x] = green[x] = red[x] = row[2 * x];
-        alpha[x] = row[2 * x + 1];
-    }
 }
 
 class png_fmt final : public format
@@ -97,48 +74,40 @@ class png_fmt final : public format
 
     void load(image& out, const std::string& path, const layer&) const override
     {
-        input_file file(path);
-        png_byte signature[8] = {};
-        if (file.read(signature, 8) != 8 || png_sig_cmp(signature, 0, 8) != 0)
-            throw io::invalid_signature(path);
+        std::vector<unsigned char> bytes = read_file(path);
+        if (bytes.size() < 8 || png_sig_cmp(bytes.data(), 0, 8) != 0) throw io::invalid_signature(path);
+        if (load_plain_png(out, path, bytes)) return;
 
+        bytes = read_file(path);
+        std::span<const unsigned char> rest(bytes);
         png_reader reader;
         png_structp png = reader.png;
         png_infop info = reader.info;
-        png_set_read_fn(png, &file, read_bytes);
-        png_set_sig_bytes(png, 8);
+        png_set_read_fn(png, &rest, read_bytes);
         // Texts, profiles and the like would only take time.
         png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, nullptr, -1);
         png_read_info(png, info);
-        // Eight pixels to a byte, and a deflate stream that stands for a thousand times its length.
-        check_picture_size(path, png_get_image_width(png, info), png_get_image_height(png, info), 4,
-                           file.size(), 8 * 1032);
         png_set_strip_16(png);
         png_set_expand(png);
         const bool interlaced = png_set_interlace_handling(png) > 1;
         png_read_update_info(png, info);
 
-        const int width = static_cast<int>(png_get_image_width(png, info));
-        const int height = static_cast<int>(png_get_image_height(png, info));
         const int channels = png_get_channels(png, info);
-        static constexpr const char* layouts[] = {"L", "BGRA", "BGR", "BGRA"};
-        if (channels < 1 || channels > 4) throw io::invalid_format(path, "Unsupported number of channels");
-        begin_picture(out, path, layouts[channels - 1], 8, width, height);
-
+        begin_png(out, path, channels, png_get_image_width(png, info), png_get_image_height(png, info),
+                  static_cast<std::int64_t>(bytes.size()));
         const std::size_t row_bytes = png_get_rowbytes(png, info);
+        byte_plane pixels(row_bytes * static_cast<std::size_t>(interlaced ? out.height : 1));
         if (interlaced) {
-            byte_plane pixels(row_bytes * static_cast<std::size_t>(height));
             std::vector<png_bytep> rows;
-            for (int y = 0; y < height; y++)
+            for (int y = 0; y < out.height; y++)
                 rows.push_back(pixels.data() + row_bytes * static_cast<std::size_t>(y));
             png_read_image(png, rows.data());
-            for (int y = 0; y < height; y++)
-                split_row(rows[static_cast<std::size_t>(y)], out, channels, y);
+            for (int y = 0; y < out.height; y++)
+                split_png_row(rows[static_cast<std::size_t>(y)], out, channels, y);
         } else {
-            std::vector<std::uint8_t> row(row_bytes);
-            for (int y = 0; y < height; y++) {
-                png_read_row(png, row.data(), nullptr);
-                split_row(row.data(), out, channels, y);
+            for (int y = 0; y < out.height; y++) {
+                png_read_row(png, pixels.data(), nullptr);
+                split_png_row(pixels.data(), out, channels, y);
             }
         }
         png_read_end(png, nullptr);
