@@ -13,8 +13,11 @@ namespace {
 
 bool set_size(const std::string& argument)
 {
+    constexpr int longest_side = 65536;
     int width, height;
     if (std::sscanf(argument.c_str(), "%d,%d", &width, &height) != 2) return false;
+    if (width > longest_side || height > longest_side || !img::checked_image_size(width, height, 4))
+        return false;
     set_window_size(width, height);
     return true;
 }

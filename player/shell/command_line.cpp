@@ -12,6 +12,7 @@
 #include "player/shell/option_words.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <cstdlib>
 #include <set>
 #include <span>
@@ -110,6 +111,7 @@ void process_command_line(const std::vector<std::string>& words)
         else if (!word.empty())
             i += open_media(word, std::span(words).subspan(i + 1));
     }
+    std::fflush(stdout); // whoever reads it through a pipe needn't wait for the program's end
 }
 
 void run_command_file(const std::string& path)
