@@ -84,6 +84,10 @@ class Commands(PlayerTest):
         }
         for words, expected in cases.items():
             self.prints(*words, "--print=%{layer_count} %{1:length} %{time}", out=[expected])
+        self.prints(frames[0], "--still_image", "--opacity=50", f"--layer_replace_with={frames[1]}",
+                    "--print=%{1:path} %{1:frames} %{opacity}", f"--layer_replace_with_image={frames[2]}",
+                    "--print=%{1:path} %{1:frames}",
+                    out=[f"{self.folder}/{frames[0]} 4 50", f"{self.folder}/{frames[2]} 1"])
 
     def test_the_mask_is_saved_with_all_layers_in_it(self):
         self.file("a.png", "convert -size 100x50 xc:rgb(200,100,50)")

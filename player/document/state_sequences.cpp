@@ -75,6 +75,15 @@ bool state::open_file_as_layer(const std::string& path, bool single_image, bool 
     return true;
 }
 
+bool state::replace_selected_layer(const std::string& path, bool single_image)
+{
+    track_info* const layer = selected_layer();
+    track_info source;
+    if (!layer || !open_layer_source(path, single_image, source)) return false;
+    layer->take_source(source);
+    return true;
+}
+
 bool state::add_sequence_layer(const std::string& path)
 {
     const std::string pattern = make_sequence_pattern(path);

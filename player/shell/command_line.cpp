@@ -68,7 +68,7 @@ std::size_t open_media(const std::string& word, std::span<const std::string> fol
         return 0;
     }
     state& state = jiv::document();
-    std::string path = word.starts_with("shm:/") ? word : full_path(word);
+    std::string path = media_path(word);
     std::size_t taken = count_other_frames(path, following);
     const auto next = [&] { return taken < following.size() ? following[taken] : std::string(); };
     if (next() == "--fcheck") {
@@ -90,6 +90,18 @@ std::size_t open_media(const std::string& word, std::span<const std::string> fol
     return taken + 1;
 }
 
+// Runs a word and returns how many of those behind it belong to it.
+std::size_t run_word(const std::string& word, std::span<const std::string> following)
+{
+    if (word.size() > 1 && word.starts_with("--"))
+        execute_option_word(word);
+    else if (is_command_file_name(word))
+        run_command_file(word);
+    else if (!word.empty())
+        return open_media(word, following);
+    return 0;
+}
+
 } // namespace
 
 void process_command_line(const std::vector<std::string>& words)
@@ -104,12 +116,11 @@ void process_command_line(const std::vector<std::string>& words)
         }
         const std::string word =
             with_variables ? expand_environment_variables(words[i]) : expand_field_references(words[i]);
-        if (word.size() > 1 && word.starts_with("--"))
-            execute_option_word(word);
-        else if (is_command_file_name(word))
-            run_command_file(word);
-        else if (!word.empty())
-            i += open_media(word, std::span(words).subspan(i + 1));
+        try {
+            i += run_word(word, std::span(words).subspan(i + 1));
+        } catch (const std::exception&) {
+            report_current_exception(word);
+        }
     }
     std::fflush(stdout); // whoever reads it through a pipe needn't wait for the program's end
 }
@@ -135,6 +146,11 @@ void run_command_file(const std::string& path)
 void run_command_text(std::string_view text)
 {
     process_command_line(split_command_words(join_command_lines(text)));
+}
+
+std::string media_path(const std::string& word)
+{
+    return word.starts_with("shm:/") ? word : full_path(word);
 }
 
 bool is_composition_file_name(std::string_view path)

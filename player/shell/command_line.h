@@ -16,6 +16,10 @@ void run_command_file(const std::string& path);
 // name.
 void run_command_text(std::string_view text);
 
+// What a word that names a file or a shared picture means as a layer's source, wherever the player runs
+// later.
+std::string media_path(const std::string& word);
+
 bool is_composition_file_name(std::string_view path);
 bool is_command_file_name(std::string_view path);
 // Whether a text says of itself that it's made of commands.

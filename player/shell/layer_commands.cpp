@@ -1,3 +1,4 @@
+#include "player/shell/command_line.h"
 #include "player/shell/command_table.h"
 #include "player/shell/commands.h"
 #include "player/shell/selected_layer.h"
@@ -15,6 +16,15 @@ auto add_sized(bool (state::*add)(int width, int height, int length))
         int width, height, length;
         return std::sscanf(argument.c_str(), "%d,%d,%d", &width, &height, &length) == 3 &&
                (state.*add)(width, height, length);
+    };
+}
+
+auto replace_with(bool single_image)
+{
+    return [single_image](state& state, const std::string& path) {
+        required_layer(state);
+        state.replace_selected_layer(media_path(path), single_image);
+        return true;
     };
 }
 
@@ -60,6 +70,9 @@ void register_layer_commands()
         {"new_brush_sequence_layer=width,height,length", "Adds a new brush sequence layer",
          add_sized(&state::add_brush_sequence_layer)},
         {"new_text_layer=width,height,length", "Adds a new text layer", add_sized(&state::add_text_layer)},
+        {"layer_replace_with=filename", "Replace the current layer with 'filename'", replace_with(false)},
+        {"layer_replace_with_image=filename",
+         "Replace the current layer with 'filename', treating it as a still image", replace_with(true)},
         {"layer_align_to_mask={left,center,right,top,middle,bottom}[,offset]",
          "Align layer to a mask edge or center, with an optional integer offset", align_to_mask},
     });
