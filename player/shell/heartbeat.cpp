@@ -27,6 +27,11 @@ constexpr int idle = 250;
 // Some things change without anybody's doing, such as files that are watched.
 constexpr int refresh = 1000;
 
+std::int64_t frame_ns(const jiv::state& document)
+{
+    return 100'000'000'000 / document.fpcs();
+}
+
 class beating : public QObject
 {
   public:
@@ -38,7 +43,7 @@ class beating : public QObject
     void beat();
     bool play(std::int64_t now);
     bool is_time_held() const;
-    int time_to_next_frame() const;
+    int time_to_next_frame(std::int64_t now) const;
 
     QBasicTimer timer_;
     std::int64_t last_beat_ = platform::clock_ms();
@@ -50,19 +55,6 @@ std::atomic<bool> repaint_requested = false;
 std::mutex target_mutex; // for threads that ask while the window closes
 beating* target = nullptr;
 
-// Returns whether another frame has its turn.
-bool beating::play(std::int64_t now)
-{
-    jiv::state& document = jiv::document();
-    if (is_time_held()) return false;
-    const double elapsed = static_cast<double>(now - last_play_) / 1e9;
-    last_play_ = now;
-    if (!document.playing()) return false;
-    const double before = document.current_position();
-    document.advance_playback(elapsed, ui_drag_in_progress() || ui::has_focus());
-    return std::floor(document.current_position()) != std::floor(before);
-}
-
 // Where every frame is to be seen, time stands still until the next one can be shown.
 bool beating::is_time_held() const
 {
@@ -70,13 +62,35 @@ bool beating::is_time_held() const
     return document.playing() && !document.can_drop_frames_ && areas().preview.is_waiting();
 }
 
-int beating::time_to_next_frame() const
+// Returns whether another frame has its turn.
+bool beating::play(std::int64_t now)
+{
+    if (is_time_held()) return false;
+    jiv::state& document = jiv::document();
+    const std::int64_t frame = frame_ns(document);
+    std::int64_t elapsed = now - last_play_;
+    last_play_ = now;
+    if (!document.playing()) return false;
+    if (!document.can_drop_frames_ && elapsed > frame) {
+        // A beat that comes late shows one frame all the same. The next one comes earlier for it.
+        last_play_ -= std::min(elapsed - frame, frame);
+        elapsed = frame;
+    }
+    const double before = std::floor(document.current_position());
+    document.advance_playback(static_cast<double>(elapsed) / 1e9, ui_drag_in_progress() || ui::has_focus());
+    return std::floor(document.current_position()) != before;
+}
+
+// In milliseconds.
+int beating::time_to_next_frame(std::int64_t now) const
 {
     if (is_time_held()) return resting; // its arrival is a beat of its own
     const jiv::state& document = jiv::document();
     const double part = document.time() - std::floor(document.time());
-    const double frames = document.playing_forward() ? 1 - part : part;
-    return std::clamp(static_cast<int>(std::ceil(frames * 100'000 / document.fpcs())), 1, resting);
+    const double left =
+        (document.playing_forward() ? 1 - part : part) * static_cast<double>(frame_ns(document));
+    return std::clamp(static_cast<int>(std::ceil((left - static_cast<double>(now - last_play_)) / 1e6)), 0,
+                      resting);
 }
 
 void beating::beat()
@@ -92,7 +106,7 @@ void beating::beat()
 
     int wait = resting;
     if (jiv::document().playing()) {
-        wait = time_to_next_frame();
+        wait = time_to_next_frame(platform::clock_ns());
     } else if (!main_window_is_active()) {
         trim_frame_cache_idle();
         wait = idle;

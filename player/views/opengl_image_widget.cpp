@@ -1,3 +1,4 @@
+#include "platform/environment.h"
 #include "player/views/image_widgets.h"
 
 #include <QMetaObject>
@@ -14,6 +15,7 @@
 
 #include <array>
 #include <optional>
+#include <string_view>
 
 namespace {
 
@@ -167,6 +169,16 @@ void request_opengl()
     QSurfaceFormat::setDefaultFormat(format);
 }
 
+// Mesa's names for doing it all on the processor, which takes three times as long as doing without OpenGL.
+// It's used for those who want it so.
+static bool is_emulated(QOpenGLFunctions& functions)
+{
+    if (platform::get_environment("LIBGL_ALWAYS_SOFTWARE")) return false;
+    const auto* const name = reinterpret_cast<const char*>(functions.glGetString(GL_RENDERER));
+    const std::string_view renderer = name ? name : "";
+    return renderer.find("llvmpipe") != renderer.npos || renderer.find("softpipe") != renderer.npos;
+}
+
 bool is_opengl_usable()
 {
     QOpenGLContext context;
@@ -174,7 +186,8 @@ bool is_opengl_usable()
     QOffscreenSurface surface;
     surface.create();
     if (!context.makeCurrent(&surface)) return false;
-    const bool usable = context.format().version() >= qMakePair(major_version, minor_version);
+    const bool usable = context.format().version() >= qMakePair(major_version, minor_version) &&
+                        !is_emulated(*context.functions());
     context.doneCurrent();
     return usable;
 }
