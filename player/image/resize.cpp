@@ -230,7 +230,7 @@ void resize_image_height(image& target, int height)
 void resize_image(image& target, int width, int height)
 {
     // What shrinks more goes first and leaves less to do.
-    if (std::int64_t{width} * target.height < std::int64_t{height} * target.width) {
+    if (std::int64_t{height} * target.width < std::int64_t{width} * target.height) {
         resize_image_height(target, height);
         resize_image_width(target, width);
     } else {

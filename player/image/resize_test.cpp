@@ -41,7 +41,8 @@ TEST(resize, images_line_by_line)
 {
     const struct {
         int width, height;
-    } sizes[] = {{70, 131}, {129, 40}, {45, 60}, {200, 200}, {1, 1}};
+        bool height_first; // where it shrinks more, or grows less
+    } sizes[] = {{70, 131, false}, {129, 40, true}, {45, 60, false}, {200, 200, false}, {1, 1, false}};
     image source = construct_image("BGRA", 8, 101, 67);
     std::mt19937 next(1);
     for (int i = 0; i < 4; ++i)
@@ -71,10 +72,9 @@ TEST(resize, images_line_by_line)
         image both = source;
         resize_image(both, size.width, size.height);
         image expected = source;
-        const bool height_first = size.width * 67 < size.height * 101;
-        if (height_first) resize_image_height(expected, size.height);
+        if (size.height_first) resize_image_height(expected, size.height);
         resize_image_width(expected, size.width);
-        if (!height_first) resize_image_height(expected, size.height);
+        if (!size.height_first) resize_image_height(expected, size.height);
         EXPECT_EQ(both.planes, expected.planes);
         EXPECT_EQ(both.attributes, source.attributes);
         EXPECT_TRUE(both.spans[3].empty());
