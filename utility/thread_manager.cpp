@@ -368,13 +368,17 @@ int WinThreadManager::run(int threadCount, MultiThreaded* job, ProgressCallback*
 // Gives the run's shares to idle threads, then to new ones. Returns how many it could place.
 int WinThreadManager::hand_out(Run& run)
 {
-    const std::lock_guard guard(lock_);
+    std::unique_lock guard(lock_);
     int share = 0;
     for (const auto& worker : workers_) {
         if (share == run.threads()) break;
         if (worker->is_free_for(priority_)) worker->assign({.run = &run, .index = share++}, priority_);
     }
+    // Not under the lock: the threads that wake may take the processor away from this one, and everybody else
+    // would wait for it.
+    guard.unlock();
     if (share > 0) pool_->ring();
+    guard.lock();
     // Loops of several callers share the threads that there are: more of them than processors only disturb
     // each other.
     const auto enough = static_cast<std::size_t>(run.one_share_may_do_all() ? run.threads() : INT_MAX);
@@ -437,11 +441,12 @@ int WinThreadManager::startProcedure(ThreadProcedure* procedure, void* data)
 
 int WinThreadManager::startProcedureIndexed(ThreadProcedure* procedure, void* data, int threadIndex)
 {
-    const std::lock_guard guard(lock_);
+    std::unique_lock guard(lock_);
     const Assignment assignment{.procedure = procedure, .data = data, .index = threadIndex};
     for (const auto& worker : workers_) {
         if (!worker->is_free_for(priority_)) continue;
         worker->assign(assignment, priority_);
+        guard.unlock();
         pool_->ring();
         return 0;
     }
