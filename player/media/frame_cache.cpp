@@ -160,36 +160,60 @@ void free_frames(Frames frames, std::int64_t bytes)
     }
 }
 
-// Takes out up to `count` frames, those first that haven't been used for the longest time, but leaves `keep`.
-bool evict(int count, std::size_t keep)
+// Frames that leave together. They count as free while more are taken out.
+class leaving_frames
 {
-    std::vector<cached_frame> frames;
-    std::int64_t bytes = 0;
+  public:
+    leaving_frames() = default;
+    ~leaving_frames()
+    {
+        count_memory(bytes_); // every plane counts itself
+        free_frames(std::move(frames_), bytes_);
+    }
+    leaving_frames(const leaving_frames&) = delete;
+    leaving_frames& operator=(const leaving_frames&) = delete;
+
+    void add(cached_frame&& frame)
+    {
+        frames_.push_back(std::move(frame));
+        if (frames_.back().use_count() > 1) return;
+        const std::int64_t bytes = bytes_of(*frames_.back());
+        count_memory(-bytes);
+        bytes_ += bytes;
+    }
+
+  private:
+    std::vector<cached_frame> frames_;
+    std::int64_t bytes_ = 0;
+};
+
+// Takes out up to `count` frames, those first that haven't been used for the longest time, but leaves `keep`.
+bool evict(int count, std::size_t keep, leaving_frames& gone)
+{
     std::string name;
-    frames.reserve(static_cast<std::size_t>(count));
+    bool any = false;
     while (count-- > 0) {
+        cached_frame frame;
         {
             const cache_lock lock;
-            cached_frame frame = take_oldest(keep, &name);
-            if (!frame) break;
-            frames.push_back(std::move(frame));
+            frame = take_oldest(keep, &name);
         }
-        if (frames.back().use_count() == 1) bytes += bytes_of(*frames.back());
+        if (!frame) break;
+        gone.add(std::move(frame));
+        any = true;
         notify_changed(name);
     }
-    const bool any = !frames.empty();
-    free_frames(std::move(frames), bytes);
     return any;
 }
 
 // One frame leaves while more memory is in use than allowed, ten more when it is far more. The frame used
 // last stays: it is on screen, and would be read again for every change of its colours.
-bool apply_memory_rule(std::int32_t free_percent)
+bool apply_memory_rule(std::int32_t free_percent, leaving_frames& gone)
 {
     const std::int32_t load = memory_load_percent();
     int count = load > 100 - free_percent ? 1 : 0;
     if (load > 105 - free_percent || load > 96) count += 10;
-    return count > 0 && evict(count, 1);
+    return count > 0 && evict(count, 1, gone);
 }
 
 // For allocations that fail.
@@ -266,7 +290,8 @@ void touch_cached_frame(const cache_key& key, const cached_frame& frame)
         hold(at->second, frame);
     }
     notify_changed(key.name);
-    apply_memory_rule(free_memory_percent);
+    leaving_frames gone;
+    apply_memory_rule(free_memory_percent, gone);
 }
 
 void promote_cached_frame(const cache_key& key)
@@ -351,12 +376,14 @@ std::int32_t preload_free_memory_percent()
 
 bool evict_cached_frame()
 {
-    return evict(1, 0);
+    leaving_frames gone;
+    return evict(1, 0, gone);
 }
 
 void trim_frame_cache(std::int32_t free_percent)
 {
-    for (int pass = 0; pass < 32 && apply_memory_rule(free_percent); ++pass) {
+    leaving_frames gone;
+    for (int pass = 0; pass < 32 && apply_memory_rule(free_percent, gone); ++pass) {
     }
 }
 
