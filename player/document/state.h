@@ -239,12 +239,12 @@ class state
     cache_resolution_type cache_resolution() const { return resolution_; }
     int memory_preset() const { return memory_preset_; }
 
-    // Frames that playing needs soon stay in memory longer: those around the current one, or one of them.
-    // These two load nothing.
+    // Frames that playing needs soon stay in memory longer, and while the composition plays, those that are
+    // missing are read.
     void request_preload();
-    void preload_frame(int frame);
-    void preload_all_layers(); // their part of the work area
-    void refresh_preload();    // visible layers from the current frame on, in place of what was used long ago
+    void preload_frame(int frame); // keeps one of them and reads nothing
+    void preload_all_layers();     // their part of the work area
+    void refresh_preload(); // visible layers from the current frame on, in place of what was used long ago
     void set_disable_caching(bool off);
     void toggle_disable_caching() { set_disable_caching(!disable_caching_); }
     void set_cache_resolution(cache_resolution_type resolution);
@@ -555,6 +555,10 @@ class state
     int still_length() const;
     void move_play_head(double step);
     void keep_frames_ahead();
+    int frame_ahead(int distance) const;
+    int preload_distance() const;
+    bool needs_preload(int frame) const;
+    void load_frames_ahead();
     void preload_layer(const track_info& layer) const;
 };
 

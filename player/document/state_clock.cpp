@@ -14,7 +14,7 @@ void state::advance_playback(double elapsed_seconds, bool held)
 
     const int old_frame = math::truncated(tm_t_);
     move_play_head(step);
-    if (playing_forward() && math::truncated(tm_t_) != old_frame) keep_frames_ahead();
+    if (playing_ && math::truncated(tm_t_) != old_frame) keep_frames_ahead();
 }
 
 // A heartbeat may come late by more than the whole work area: after a long stall, too, the time lies where it

@@ -35,18 +35,20 @@ void state::toggle_play_backward()
     playing_ = true;
     forward_ = false;
     if (repeat_ == repeat_type::none && tm_t_ <= tm_f_) tm_t_ = tm_l_;
+    request_preload();
 }
 
 void state::toggle_pause()
 {
     playing_ = !playing_;
-    if (playing_forward()) request_preload();
+    if (playing_) request_preload();
 }
 
 void state::reverse_playback_direction()
 {
     playing_ = true;
     forward_ = !forward_;
+    request_preload();
 }
 
 void state::go_to_work_area_begin()

@@ -15,19 +15,62 @@ void state::preload_frame(int frame)
         if (layer.visible) layer.touch_cached_frame(frame, resolution_);
 }
 
+// The frame that comes up after so many others, the way playing goes around the work area.
+int state::frame_ahead(int distance) const
+{
+    const std::int64_t length = tm_l_ - tm_f_;
+    const std::int64_t steps = forward_ ? distance : -std::int64_t{distance};
+    const std::int64_t place = (math::truncated(tm_t_) - tm_f_ + steps) % length;
+    return static_cast<int>(tm_f_ + (place < 0 ? place + length : place));
+}
+
+// How far ahead frames are kept and read. No memory holds more than this, and timelines may be as long as
+// people type.
+int state::preload_distance() const
+{
+    return static_cast<int>(std::min<std::int64_t>(std::int64_t{3} * (tm_l_ - tm_f_) / 4, 100'000));
+}
+
+bool state::needs_preload(int frame) const
+{
+    return std::ranges::any_of(tracks_, [&](const track_info& layer) {
+        return layer.visible && layer.needs_preload(frame, resolution_);
+    });
+}
+
 // The cache drops what was asked for longest ago, so the frames farthest from the current one come first.
 void state::request_preload()
 {
     const int now = math::truncated(tm_t_);
     if (disable_caching_ || now < tm_f_ || now >= tm_l_) return;
-    const int length = tm_l_ - tm_f_;
-    // No memory holds more frames than this, and timelines may be as long as people type.
-    constexpr std::int64_t most = 100'000;
-    const std::int64_t count = std::min(std::int64_t{3} * length / 4, most);
-    for (int ahead = static_cast<int>(count) - 1; ahead >= 0; ahead--) {
-        // The last part of the way leads through the work area's beginning.
-        preload_frame(ahead < tm_l_ - now ? now + ahead : now + ahead - length);
-        if (ahead > 0 && ahead % 3 == 0) preload_frame(now - ahead / 3);
+    for (int ahead = preload_distance() - 1; ahead >= 0; ahead--) {
+        preload_frame(frame_ahead(ahead));
+        if (ahead > 0 && ahead % 3 == 0) preload_frame(forward_ ? now - ahead / 3 : now + ahead / 3);
+    }
+    if (playing_ && automatic_preload_) load_frames_ahead();
+}
+
+void state::load_frames_ahead()
+{
+    const int end = preload_distance();
+    int next = 1; // the current frame is about to be read for the screen
+    while (next < end && !needs_preload(frame_ahead(next)))
+        next++;
+    if (next >= end) return;
+
+    clear_preload_queue();
+    // Preloading stops where memory ends. What was passed longest ago makes room, a little at a time.
+    trim_frame_cache(preload_free_memory_percent() + 3);
+    // All layers get their next frames before any of them gets later ones.
+    for (int count = 8; next < end; next += count, count *= 2) {
+        int first = frame_ahead(next);
+        int last = frame_ahead(std::min(next + count, end) - 1);
+        if (!forward_) std::swap(first, last);
+        for (const track_info& layer : tracks_) {
+            if (!layer.visible) continue;
+            layer.request_preload(false, first, first <= last ? last + 1 : tm_l_, parallel_preload_);
+            if (first > last) layer.request_preload(false, tm_f_, last + 1, parallel_preload_);
+        }
     }
 }
 
@@ -35,11 +78,14 @@ void state::request_preload()
 void state::keep_frames_ahead()
 {
     if (disable_caching_) return;
-    const int now = math::truncated(tm_t_);
-    const int length = tm_l_ - tm_f_;
-    int ahead = length / 3;
+    int ahead = (tm_l_ - tm_f_) / 3;
     for (int i = 0; i < 8 && ahead > 0; i++, ahead /= 2)
-        preload_frame(ahead < tm_l_ - now ? now + ahead : now + ahead - length);
+        preload_frame(frame_ahead(ahead));
+
+    // Two seconds before playing comes to frames that aren't there, reading goes on.
+    const int soon = std::min(preload_distance() - 1, fpcs_ / 50);
+    if (automatic_preload_ && soon > 0 && needs_preload(frame_ahead(soon)) && is_preload_idle())
+        request_preload();
 }
 
 void state::preload_all_layers()

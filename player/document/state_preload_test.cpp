@@ -1,6 +1,9 @@
+#include "player/base/paths.h"
 #include "player/document/shell_services.h"
 #include "player/document/state.h"
 #include "player/media/frame_cache.h"
+#include "player/media/preload.h"
+#include "tests/scratch_folder.h"
 
 #include <gtest/gtest.h>
 
@@ -60,6 +63,42 @@ TEST_F(preloading, keeps_the_frames_around_the_current_one_longest)
     for (int i = 0; i < 7; i++)
         evict_cached_frame();
     EXPECT_EQ(cached(), "5 6 7 8 ");
+}
+
+// Playing reads what comes up, three quarters of the way around, and goes on before it gets there.
+TEST_F(preloading, playing_reads_the_frames_ahead)
+{
+    const scratch_folder scratch;
+    track_info& layer = document.layer_at(0);
+    layer.path = scratch / "";
+    for (const std::string& name : *layer.names)
+        img::save_image(img::construct_image("BGR", 8, 4, 4), scratch / name);
+    const auto read = [&] {
+        for (int tries = 0; tries < 2000 && !is_preload_idle(); tries++)
+            sleep_ms(5);
+        return cached();
+    };
+
+    document.automatic_preload_ = false;
+    document.toggle_pause();
+    EXPECT_EQ(read(), "");
+    document.set_time(0);
+    document.automatic_preload_ = true;
+    document.toggle_play_forward();
+    EXPECT_EQ(read(), "1 2 3 4 5 6 7 8 ");
+    document.set_fpcs(200);
+    const auto play = [&](int frames) {
+        while (frames-- > 0)
+            document.advance_playback(0.5, false);
+        return read();
+    };
+    EXPECT_EQ(play(4), "1 2 3 4 5 6 7 8 ");
+    EXPECT_EQ(play(1), "0 1 2 3 4 5 6 7 8 9 10 11 "); // 9 was two seconds away
+
+    flush_frame_cache();
+    document.set_time(3);
+    document.toggle_play_backward();
+    EXPECT_EQ(read(), "0 1 2 7 8 9 10 11 ");
 }
 
 TEST_F(preloading, without_caching_nothing_is_kept)

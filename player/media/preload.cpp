@@ -42,6 +42,7 @@ struct preloader {
     std::deque<preload_task> waiting;         // the oldest first
     std::array<preload_task, threads> active; // one for each thread
     int running = 0;                          // threads that have started and not ended
+    int reading = 0;                          // those that have a frame in hand
     bool started = false;
     bool stop = false;
     cache_resolution_type resolution = cache_resolution_type::full;
@@ -107,6 +108,7 @@ void work(int index)
             preload.wake.wait(lock);
             continue;
         }
+        ++preload.reading;
         lock.unlock();
         if (memory_load_percent() < 100 - preload_free_memory_percent())
             read.layer->preload_frame(read.frame, read.resolution);
@@ -114,6 +116,7 @@ void work(int index)
             clear_preload_queue();
         read = {}; // the last to hold a layer closes its files, which may take time
         lock.lock();
+        --preload.reading;
     }
     --preload.running;
     preload.ended.notify_all();
@@ -184,6 +187,13 @@ void cancel_preload(std::int32_t layer_id)
 void clear_preload_queue()
 {
     drop_tasks([](const track_info&) { return true; });
+}
+
+bool is_preload_idle()
+{
+    const std::lock_guard lock(preload.mutex);
+    return preload.waiting.empty() && preload.reading == 0 &&
+           std::ranges::all_of(preload.active, [](const preload_task& task) { return !task.layer; });
 }
 
 bool stop_preload_threads()

@@ -23,6 +23,8 @@ void preload_awaited_frame(std::shared_ptr<const track_info> layer, std::shared_
 // Drops what a layer has asked for; a frame that is being read is finished.
 void cancel_preload(std::int32_t layer_id);
 void clear_preload_queue();
+// Nothing is left to read. The queue also ends where memory does.
+bool is_preload_idle();
 // Ends the threads for good, at the end of the program. False when one still hangs on a disk after some
 // seconds: then the program has to end without destructors, or the thread meets what they leave.
 bool stop_preload_threads();

@@ -474,6 +474,8 @@ struct track_info {
     void preload_frame(std::int32_t source_frame, cache_resolution_type resolution) const;
     // Keeps the frame at a time in the cache for longer. Loads nothing.
     void touch_cached_frame(double time, cache_resolution_type resolution) const;
+    // Whether a preload thread could still do something for the frame at a time.
+    bool needs_preload(double time, cache_resolution_type resolution) const;
 
     // --- Frames for those who can't wait, such as the window (track_waiting.cpp)
 

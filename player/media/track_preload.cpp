@@ -17,11 +17,16 @@ cache_key track_info::frame_cache_key(std::int32_t source_frame, cache_resolutio
             colors.lut3d_hash()};
 }
 
+// A still is there as soon as it is shown.
+static bool can_preload(const track_info& layer)
+{
+    return !layer.disable_cache && is_image_like(layer.source_type) &&
+           layer.source_type != ti_source_type::image;
+}
+
 void track_info::request_preload(bool caching_off, std::int32_t first, std::int32_t end, bool parallel) const
 {
-    // A still is there as soon as it is shown.
-    if (caching_off || disable_cache || !is_image_like(source_type) || source_type == ti_source_type::image)
-        return;
+    if (caching_off || !can_preload(*this)) return;
     const std::int64_t from = std::max<std::int64_t>(std::int64_t{first} - begin, in_point());
     const std::int64_t to = std::min<std::int64_t>(std::int64_t{end} - begin, out_point());
     if (from >= to) return;
@@ -65,4 +70,11 @@ void track_info::touch_cached_frame(double time, cache_resolution_type resolutio
     if (disable_cache || !is_image_like(source_type)) return;
     const std::int32_t frame = source_frame_index_at(time);
     if (frame >= 0 && frame < frames) promote_cached_frame(frame_cache_key(frame, resolution, tf));
+}
+
+bool track_info::needs_preload(double time, cache_resolution_type resolution) const
+{
+    if (!can_preload(*this)) return false;
+    const std::int32_t frame = source_frame_index_at(time);
+    return frame >= 0 && frame < frames && !is_frame_cached(frame_cache_key(frame, resolution, tf));
 }

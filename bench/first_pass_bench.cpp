@@ -1,0 +1,114 @@
+// Plays a sequence of 1080p EXR files that nobody has read yet, at 25 frames a second, and tells what the
+// interface thread does meanwhile: how many frames it finds in memory, and for how long a frame keeps it
+// busy.
+//
+//     first_pass_bench [FRAMES [MEGABYTES OF MEMORY]]
+
+#include "platform/system.h"
+#include "player/base/memory_load.h"
+#include "player/base/parallel.h"
+#include "player/document/state.h"
+#include "player/media/frame_cache.h"
+#include "player/media/preload.h"
+#include "tests/scratch_folder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+constexpr int width = 1920;
+constexpr int height = 1080;
+
+// Soft shapes with grain, as renders have them.
+void write_frames(const scratch_folder& scratch, int frames)
+{
+    img::image_fp picture = img::construct_image_fp(width, height, false);
+    for (std::size_t k = 0; k < 3; k++)
+        for (int i = 0; i < width * height; i++) {
+            const double shape = std::sin(i % width * 0.004 + double(k)) * std::cos(i / width * 0.006) + 1;
+            picture.planes[k][static_cast<std::size_t>(i)] =
+                static_cast<float>(shape * 0.4 + std::rand() % 256 * 0.0005);
+        }
+    img::save_image_fp(picture, scratch / "frame.exr");
+    for (int i = 0; i < frames; i++) {
+        char name[32];
+        std::snprintf(name, sizeof name, "f.%04d.exr", i);
+        std::filesystem::copy(scratch / "frame.exr", scratch / name);
+    }
+}
+
+// A machine of another size that only this program uses.
+std::uint64_t machine_bytes = 0;
+platform::memory_state small_machine()
+{
+    std::uint64_t pages = 0;
+    std::ifstream("/proc/self/statm").ignore(64, ' ') >> pages;
+    return {machine_bytes, machine_bytes - std::min(machine_bytes, pages * 4096)};
+}
+
+double ms_since(std::int64_t begin)
+{
+    return static_cast<double>(platform::clock_ns() - begin) / 1e6;
+}
+
+} // namespace
+
+int main(int count, char** arguments)
+{
+    const int frames = count > 1 ? std::atoi(arguments[1]) : 250;
+    machine_bytes = count > 2 ? std::strtoull(arguments[2], nullptr, 10) << 20 : 0;
+    if (machine_bytes) measure_memory_with(small_machine);
+    const std::unique_ptr<TUtils::ThreadManager> threads(TUtils::createThreadManager());
+    global_thread_manager = threads.get();
+    const scratch_folder scratch;
+    write_frames(scratch, frames);
+    std::printf("%d frames of %.1f MB; %d%% of the memory in use\n", frames,
+                static_cast<double>(std::filesystem::file_size(scratch / "frame.exr")) / 1e6,
+                memory_load_percent());
+
+    jiv::state document;
+    std::int64_t begin = platform::clock_ns();
+    document.open_file_as_layer(scratch / "f.0000.exr", false, false, false);
+    std::printf("opened in %.0f ms\n", ms_since(begin));
+    flush_frame_cache(); // as after a composition was read
+    begin = platform::clock_ns();
+    document.toggle_play_forward();
+    std::printf("play began in %.1f ms\n", ms_since(begin));
+
+    track_info& layer = document.layer_at(0);
+    int in_memory = 0;
+    int late = 0;
+    std::vector<double> busy;
+    begin = platform::clock_ns();
+    std::int64_t last = begin;
+    for (int shown = 0; shown < 2 * frames;) {
+        const std::int64_t now = platform::clock_ns();
+        const int frame = static_cast<int>(document.time());
+        document.advance_playback(static_cast<double>(now - std::exchange(last, now)) / 1e9, false);
+        const int next = static_cast<int>(document.time());
+        if (next != frame) {
+            in_memory += is_frame_cached(layer.frame_cache_key(next, {}, layer.tf));
+            layer.frame_image_fp_at(document.context());
+            busy.push_back(ms_since(now));
+            late += busy.back() > 40;
+            if (++shown % frames == 0) {
+                std::ranges::sort(busy);
+                std::printf("pass %d: %.1f fps, %d of %d frames in memory, %d late; busy for %.1f ms in the "
+                            "middle, %.1f ms at most\n",
+                            shown / frames, frames * 1e3 / ms_since(begin), in_memory, frames, late,
+                            busy[busy.size() / 2], busy.back());
+                in_memory = late = 0;
+                busy.clear();
+                begin = platform::clock_ns();
+            }
+        }
+        platform::sleep_ms(1);
+    }
+    stop_preload_threads();
+    global_thread_manager = nullptr;
+}
