@@ -34,11 +34,9 @@ track_info::factors track_info::scale_factors(double zoom_x, double zoom_y, cach
 track_info::size track_info::scaled_size(double zoom_x, double zoom_y, cache_resolution_type resolution,
                                          bool caching_off) const
 {
-    const factors scale = scale_factors(zoom_x, zoom_y, resolution, caching_off);
-    std::int64_t w = current_image ? current_image->width : width;
-    const std::int64_t h = current_image ? current_image->height : height;
-    if (target_view == target_view_type::side_by_side_full) w /= 2;
-    return {fit(scale.nx * w / 1000), fit(scale.ny * h / 1000)};
+    const factors scale = scale_factors(zoom_x, zoom_y, cache_resolution_type::full, caching_off);
+    return {fit(scale.nx * source_width(resolution, caching_off) / 1000),
+            fit(scale.ny * source_height(resolution, caching_off) / 1000)};
 }
 
 track_info::box track_info::crop_rect() const
@@ -53,10 +51,9 @@ track_info::box track_info::crop_rect() const
 
 track_info::box track_info::bounds(cache_resolution_type resolution, bool caching_off) const
 {
-    const factors scale = scale_factors(1, 1, resolution, caching_off);
-    std::int64_t w = current_image ? current_image->width : width;
-    const std::int64_t h = current_image ? current_image->height : height;
-    if (target_view == target_view_type::side_by_side_full) w /= 2;
+    const factors scale = scale_factors(1, 1, cache_resolution_type::full, caching_off);
+    const std::int64_t w = source_width(resolution, caching_off);
+    const std::int64_t h = source_height(resolution, caching_off);
 
     const std::int64_t left = pos.x - scale.nx * w / 2000;
     const std::int64_t top = pos.y - scale.ny * h / 2000;

@@ -61,6 +61,9 @@ TEST(track_info, bounds_come_back_from_a_smaller_cached_picture)
     EXPECT_EQ(layer.scaled_size(1, 1, half, false).width, 1920);
     EXPECT_EQ(layer.scaled_size(1, 1, half, true).height, 540);
     EXPECT_EQ(layer.bounds(half, false), (track_info::box{-960, -540, 960, 540}));
+    layer.current_image.reset(); // not read yet, or only in floating point, as the preview has it
+    EXPECT_EQ(layer.scaled_size(1, 1, half, false).width, 1920);
+    EXPECT_EQ(layer.bounds(half, false), (track_info::box{-960, -540, 960, 540}));
 }
 
 TEST(track_info, a_crop_moves_with_its_layer)
