@@ -14,6 +14,8 @@ namespace img {
 namespace {
 
 constexpr std::int64_t most_bytes_at_once = std::int64_t{2} << 30;
+// Fax codes put a blank row into one bit.
+constexpr std::int64_t most_packing = 65536;
 
 using tiff_handle = std::unique_ptr<TIFF, decltype(&TIFFClose)>;
 
@@ -143,68 +145,107 @@ void to_halves(int bits, const unsigned char* from, int step, std::uint8_t* to, 
     if (bits == 64) to_halves<double>(from, step, to, count);
 }
 
-// Floats keep their range as halves; libtiff's own interface to pixels refuses them. False, with the image
-// untouched, when this isn't such a file.
-bool read_float_tiff(TIFF* tiff, image& out, const std::string& path, int width, int height)
+// A file of floats. libtiff's own interface to pixels refuses them; here they keep their range as halves.
+class float_tiff
 {
-    const int bits = get<std::uint16_t>(tiff, TIFFTAG_BITSPERSAMPLE);
-    const int samples = get<std::uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL);
-    const int photometric = get<std::uint16_t>(tiff, TIFFTAG_PHOTOMETRIC);
-    if (get<std::uint16_t>(tiff, TIFFTAG_SAMPLEFORMAT) != SAMPLEFORMAT_IEEEFP) return false;
-    if (bits != 16 && bits != 32 && bits != 64) return false;
-    if (photometric != PHOTOMETRIC_RGB && photometric != PHOTOMETRIC_MINISBLACK) return false;
-    if (samples < 1 || (photometric == PHOTOMETRIC_RGB && samples < 3)) return false;
-    if (TIFFScanlineSize64(tiff) == 0) return false;
-
-    // The plane that each sample goes to. Grey is copied into all three colours at the end.
-    const bool grey = samples < 3;
-    const std::vector<int> targets = grey ? std::vector{0, 3} : std::vector{2, 1, 0, 3};
-    const int used = std::min(samples, static_cast<int>(targets.size()));
-    begin_picture(out, path, samples == 2 || samples > 3 ? "BGRA" : "BGR", 16, width, height);
-    clear_rows_from(out, 0);
-
-    const bool separate = get<std::uint16_t>(tiff, TIFFTAG_PLANARCONFIG) == PLANARCONFIG_SEPARATE;
-    const int step = separate ? 1 : samples;
-    const auto take_row = [&](const unsigned char* from, int sample, int x, int y, int count) {
-        const std::size_t at =
-            static_cast<std::size_t>(y) * static_cast<std::size_t>(width) + static_cast<std::size_t>(x);
-        const int first = separate ? sample : 0;
-        const int last = separate ? sample : used - 1;
-        for (int s = first; s <= last; s++)
-            to_halves(bits, from + (separate ? 0 : s * (bits / 8)), step,
-                      out.planes[static_cast<std::size_t>(targets[static_cast<std::size_t>(s)])].data() +
-                          2 * at,
-                      count);
-    };
-
-    if (TIFFIsTiled(tiff)) {
-        const int tile_width = static_cast<int>(get<std::uint32_t>(tiff, TIFFTAG_TILEWIDTH));
-        const int tile_height = static_cast<int>(get<std::uint32_t>(tiff, TIFFTAG_TILELENGTH));
-        const std::int64_t row_bytes = TIFFTileRowSize64(tiff);
-        if (tile_width <= 0 || tile_height <= 0 || TIFFTileSize(tiff) <= 0) return false;
-        byte_plane tile(static_cast<std::size_t>(TIFFTileSize(tiff)));
-        for (int sample = 0; sample < (separate ? used : 1); sample++)
-            for (std::int64_t y = 0; y < height; y += tile_height)
-                for (std::int64_t x = 0; x < width; x += tile_width) {
-                    if (TIFFReadTile(tiff, tile.data(), x, y, 0, sample) < 0) continue;
-                    const int rows = std::min<int>(tile_height, height - y);
-                    for (int row = 0; row < rows; row++)
-                        take_row(tile.data() + row * row_bytes, sample, x, y + row,
-                                 std::min<int>(tile_width, width - x));
-                }
-    } else {
-        byte_plane line(static_cast<std::size_t>(TIFFScanlineSize64(tiff)));
-        for (int sample = 0; sample < (separate ? used : 1); sample++)
-            for (int y = 0; y < height; y++)
-                if (TIFFReadScanline(tiff, line.data(), y, sample) >= 0)
-                    take_row(line.data(), sample, 0, y, width);
+  public:
+    // Looks at the file's tags only.
+    explicit float_tiff(TIFF* tiff)
+        : tiff_(tiff), width_(static_cast<int>(get<std::uint32_t>(tiff, TIFFTAG_IMAGEWIDTH))),
+          height_(static_cast<int>(get<std::uint32_t>(tiff, TIFFTAG_IMAGELENGTH))),
+          sample_bytes_(get<std::uint16_t>(tiff, TIFFTAG_BITSPERSAMPLE) / 8),
+          samples_(get<std::uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL)),
+          separate_(get<std::uint16_t>(tiff, TIFFTAG_PLANARCONFIG) == PLANARCONFIG_SEPARATE)
+    {
+        if (samples_ < 3) planes_ = {0, 3}; // grey and alpha
+        planes_.resize(std::min(planes_.size(), static_cast<std::size_t>(samples_)));
     }
-    if (grey) {
-        copy_plane(out.planes[1], out.planes[0]);
-        copy_plane(out.planes[2], out.planes[0]);
+
+    bool is_one() const
+    {
+        const int bits = get<std::uint16_t>(tiff_, TIFFTAG_BITSPERSAMPLE);
+        const int photometric = get<std::uint16_t>(tiff_, TIFFTAG_PHOTOMETRIC);
+        return get<std::uint16_t>(tiff_, TIFFTAG_SAMPLEFORMAT) == SAMPLEFORMAT_IEEEFP &&
+               (bits == 16 || bits == 32 || bits == 64) && TIFFScanlineSize64(tiff_) != 0 &&
+               ((photometric == PHOTOMETRIC_RGB && samples_ >= 3) ||
+                (photometric == PHOTOMETRIC_MINISBLACK && samples_ >= 1));
     }
-    return true;
-}
+
+    // Tiles and rows that can't be decoded stay zero.
+    void load(image& out, const std::string& path, std::int64_t file_bytes) const
+    {
+        const std::int64_t pixel_bytes = std::int64_t{samples_} * sample_bytes_;
+        check_picture_size(path, width_, height_, pixel_bytes, file_bytes, most_packing);
+        if (TIFFIsTiled(tiff_))
+            check_picture_size(path, get<std::uint32_t>(tiff_, TIFFTAG_TILEWIDTH),
+                               get<std::uint32_t>(tiff_, TIFFTAG_TILELENGTH), pixel_bytes, file_bytes,
+                               most_packing);
+
+        const bool alpha = planes_.back() == 3;
+        begin_picture(out, path, alpha ? "BGRA" : "BGR", 16, width_, height_);
+        clear_rows_from(out, 0);
+        for (int sample = 0; sample < (separate_ ? static_cast<int>(planes_.size()) : 1); sample++)
+            if (TIFFIsTiled(tiff_))
+                read_tiles(out, sample);
+            else
+                read_rows(out, sample);
+        if (samples_ < 3) {
+            copy_plane(out.planes[1], out.planes[0]);
+            copy_plane(out.planes[2], out.planes[0]);
+        }
+    }
+
+  private:
+    void read_rows(image& out, int sample) const
+    {
+        byte_plane row(static_cast<std::size_t>(TIFFScanlineSize64(tiff_)));
+        for (int y = 0; y < height_; y++)
+            if (TIFFReadScanline(tiff_, row.data(), static_cast<std::uint32_t>(y),
+                                 static_cast<std::uint16_t>(sample)) >= 0)
+                take_row(out, row.data(), sample, 0, y, width_);
+    }
+
+    void read_tiles(image& out, int sample) const
+    {
+        const auto tile_width = static_cast<int>(get<std::uint32_t>(tiff_, TIFFTAG_TILEWIDTH));
+        const auto tile_height = static_cast<int>(get<std::uint32_t>(tiff_, TIFFTAG_TILELENGTH));
+        const std::size_t row_bytes = TIFFTileRowSize64(tiff_);
+        byte_plane tile(static_cast<std::size_t>(TIFFTileSize64(tiff_)));
+        for (int y = 0; y < height_; y += tile_height)
+            for (int x = 0; x < width_; x += tile_width) {
+                if (TIFFReadTile(tiff_, tile.data(), static_cast<std::uint32_t>(x),
+                                 static_cast<std::uint32_t>(y), 0, static_cast<std::uint16_t>(sample)) < 0)
+                    continue;
+                for (int row = 0; row < std::min(tile_height, height_ - y); row++)
+                    take_row(out, tile.data() + static_cast<std::size_t>(row) * row_bytes, sample, x, y + row,
+                             std::min(tile_width, width_ - x));
+            }
+    }
+
+    // `from` holds all samples of each pixel, or this one alone when the file keeps them apart.
+    void take_row(image& out, const unsigned char* from, int sample, int x, int y, int count) const
+    {
+        const std::size_t at = 2 * (static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) +
+                                    static_cast<std::size_t>(x));
+        if (separate_) {
+            to_halves(8 * sample_bytes_, from, 1,
+                      out.planes[planes_[static_cast<std::size_t>(sample)]].data() + at, count);
+            return;
+        }
+        for (const std::size_t plane : planes_) {
+            to_halves(8 * sample_bytes_, from, samples_, out.planes[plane].data() + at, count);
+            from += sample_bytes_;
+        }
+    }
+
+    TIFF* tiff_;
+    int width_;
+    int height_;
+    int sample_bytes_;
+    int samples_;
+    bool separate_;
+    std::vector<std::size_t> planes_{2, 1, 0, 3}; // where the file's first samples go
+};
 
 // Samples of one kind, side by side in each pixel.
 void set_tags(TIFF* tiff, int width, int height, int samples, int bits)
@@ -260,12 +301,14 @@ class tiff_fmt final : public format
         const tiff_handle tiff = open_tiff(path, "rm", stream);
         if (!tiff) throw io::invalid_format(path, "Unsupported TIFF variant");
 
+        if (const float_tiff floats(tiff.get()); floats.is_one()) {
+            floats.load(out, path, file.size());
+            return;
+        }
+
         const auto width = get<std::uint32_t>(tiff.get(), TIFFTAG_IMAGEWIDTH);
         const auto height = get<std::uint32_t>(tiff.get(), TIFFTAG_IMAGELENGTH);
-        // Fax codes put a blank row into one bit.
-        check_picture_size(path, width, height, 8, file.size(), 65536);
-        if (read_float_tiff(tiff.get(), out, path, static_cast<int>(width), static_cast<int>(height))) return;
-
+        check_picture_size(path, width, height, 8, file.size(), most_packing);
         // Rows that can't be decoded stay zero.
         lib::plane<std::uint32_t> raster(std::size_t{width} * height);
         if (!TIFFReadRGBAImageOriented(tiff.get(), width, height, raster.data(), ORIENTATION_TOPLEFT, 0))
