@@ -24,7 +24,7 @@ constexpr std::array<std::array<view_type, 12>, 3> next_view{{
 
 constexpr const char* shown_in[3] = {
     "110001001100", // blue
-    "001100011100", // green
+    "001110001100", // green
     "001001110100", // red
 };
 

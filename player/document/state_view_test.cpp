@@ -125,6 +125,8 @@ TEST_F(view, channels_step_through_grey_colour_and_hidden)
     document.view_ = jiv::view_type::r_grayscale;
     document.select_channel(red);
     EXPECT_EQ(document.view(), jiv::view_type::r_color);
+    document.view_ = jiv::view_type::g_color;
+    EXPECT_TRUE(document.channel_shown(green));
 }
 
 TEST_F(view, full_screen_hides_panels_and_has_its_own_metadata_viewer)
