@@ -23,6 +23,7 @@ void state::clear_composition()
     reset_zoom();
     set_fpcs(default_cfps_);
     back_color_ = default_back_color_;
+    if (back_color_ == back_color_type::custom) back_custom_color_ = default_back_custom_color_;
     aspect_enabled_ = false;
     set_frame_base(default_frame_base_);
 

@@ -51,7 +51,7 @@ TEST(document, a_new_composition_starts_from_the_defaults)
     document.set_work_area_begin(100);
     document.set_time(150);
     document.set_default_cfps(2400);
-    document.set_default_back_color(state::back_color_type::magenta, {});
+    document.set_default_back_color(state::back_color_type::custom, {0, 9, 8, 7});
     document.grid_ = true;
     document.clear_composition();
     EXPECT_EQ(document.layer_count(), 0);
@@ -60,7 +60,7 @@ TEST(document, a_new_composition_starts_from_the_defaults)
     EXPECT_EQ(document.work_area_end(), 300);
     EXPECT_EQ(document.time(), 0);
     EXPECT_EQ(document.fpcs(), 2400);
-    EXPECT_EQ(document.background_type(), state::back_color_type::magenta);
+    EXPECT_EQ(document.back_color(), (lib::color{255, 9, 8, 7}));
     EXPECT_TRUE(document.grid()); // how the user works isn't part of it
 }
 
