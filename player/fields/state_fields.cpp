@@ -91,7 +91,7 @@ bool set_fps(S& s, double fps)
 
 int frame(const S& s)
 {
-    return math::truncated(s.time()) + s.frame_base();
+    return math::saturated(std::int64_t{math::truncated(s.time())} + s.frame_base());
 }
 
 void set_frame(S& s, int frame)

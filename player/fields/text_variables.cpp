@@ -121,7 +121,8 @@ expansion clock_value(const std::string& name)
 
 using layer_variable = std::function<std::string(const track_info&, const composition_context&)>;
 
-// path, or some of its parts: path[1] is the first, path[-1] the last, path[1..-2] all but that.
+// path, or some of its parts: path[1] is the first, path[-1] the last, path[1..-2] all but that. A range that
+// lies beyond the path gives the part next to it.
 layer_variable path_variable(const std::string& name)
 {
     text_cursor rest(name);
@@ -144,9 +145,11 @@ layer_variable path_variable(const std::string& name)
         const int count = static_cast<int>(begins.size());
         begins.push_back(path.size());
         const auto index = [count](int number) { return number > 0 ? number - 1 : count + number; };
-        const int from = std::max(index(first), 0);
-        const int to = std::min(index(last), count - 1);
-        if (from > to) return {};
+        int from = index(first);
+        int to = index(last);
+        if (from > to || (from == to && (from < 0 || from >= count))) return {};
+        from = std::clamp(from, 0, count - 1);
+        to = std::clamp(to, 0, count - 1);
         const std::size_t begin = begins[static_cast<std::size_t>(from)];
         return path.substr(begin, begins[static_cast<std::size_t>(to) + 1] - begin);
     };
