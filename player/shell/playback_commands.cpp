@@ -46,5 +46,12 @@ void register_playback_commands()
         {"toggle_continue_playback_after_drag", "Enable/disable resuming playback after scrubbing",
          [](state& s) { s.continue_playback_after_drag_ = !s.continue_playback_after_drag_; }, always,
          &state::continue_playback_after_drag},
+
+        {"toggle_automatic_preload", "Enable/disable automatic preload",
+         [](state& s) { s.automatic_preload_ = !s.automatic_preload_; }, always, &state::automatic_preload},
+        {"toggle_disable_caching_globally", "Disable/enable caching", &state::toggle_disable_caching, always,
+         &state::caching_disabled},
+        {"preload_all_layers", "Preload all layers into cache", &state::preload_all_layers,
+         [](state& s) { return s.layer_count() > 0; }},
     });
 }

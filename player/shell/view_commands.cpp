@@ -5,6 +5,7 @@ namespace {
 
 using jiv::state;
 using channel = state::channel_type;
+using layout = jiv::img_comparison::state_t;
 
 auto solo(channel which)
 {
@@ -13,6 +14,10 @@ auto solo(channel which)
 auto cycle(channel which)
 {
     return [which](state& s) { s.toggle_channel(which); };
+}
+auto compare(layout which)
+{
+    return [which](state& s) { s.set_comparison_state(which, true); };
 }
 
 } // namespace
@@ -32,5 +37,28 @@ void register_view_commands()
         {"channel_b_mode", "Cycle blue channel mode", cycle(channel::blue)},
         {"channel_g_mode", "Cycle green channel mode", cycle(channel::green)},
         {"channel_r_mode", "Cycle red channel mode", cycle(channel::red)},
+
+        {"toggle_timeline", "Toggle the timeline", &state::toggle_timeline, always, &state::timeline_visible},
+        {"toggle_layer_stack", "Toggle layer stack", &state::toggle_layer_stack,
+         [](state& s) { return s.timeline_visible() && s.layer_count() > 0; },
+         [](state& s) { return s.track_max() != 0; }},
+        {"toggle_infobar", "Toggle the infobar", &state::toggle_infobar_visible, always,
+         &state::infobar_visible},
+        {"toggle_pv_pixel_info", "Toggle the preview area pixel info", &state::toggle_pv_pixel_info, always,
+         &state::pv_tooltip_enabled},
+        {"toggle_mask", "Toggle mask", &state::toggle_mask, always, &state::safe_area_active},
+        {"toggle_grid", "Toggle grid", &state::toggle_grid, always, &state::grid},
+        {"toggle_vsync", "Toggle display synchronization", &state::toggle_vsync, always, &state::vsync},
+        {"toggle_ext_device", "Toggle external output", [] {}}, // there is none
+        {"switch_stereo_views", "Switch the left and right view", &state::toggle_switch_stereo_views, always,
+         &state::switch_stereo_views},
+
+        {"toggle_ab_wipe", "Toggle A/B track comparison", &state::toggle_comparison,
+         &state::comparison_enabled},
+        {"enable_ab_horizontal_wipe", "Enable horizontal A/B comparison", compare(layout::ab_horizontal),
+         &state::comparison_is_horizontal},
+        {"enable_ab_vertical_wipe", "Enable vertical A/B comparison", compare(layout::ab_vertical),
+         &state::comparison_is_vertical},
+        {"enable_abcd_wipe", "Enable A/B/C/D comparison", compare(layout::abcd), &state::comparison_is_quad},
     });
 }
