@@ -39,6 +39,7 @@ class Commands(PlayerTest):
                     out=[f"{self.folder} %{{zoom}}", "%HOME% 100"])
 
     def test_mistakes_are_told(self):
+        deep = "%{" * 200
         cases = {
             "--nonsense": ['"--nonsense": Invalid option'],
             "--nonsense=1": ['"--nonsense=1": Invalid option'],
@@ -46,6 +47,9 @@ class Commands(PlayerTest):
             "--window_size=800x600": ['"--window_size=800x600": Invalid option'],
             "--print=%{nothing}": ['"%{nothing}": Invalid field'],
             "--print=%{var:nothing": ['"%{var:nothing": Missing field closing bracket', '"%{var:nothing}": Invalid field'],
+            f"--print={deep}": [f'"{deep}": Missing field closing bracket', f'"{deep}}}": Invalid field'],
+            "--print_field=nothing": ['"nothing": Invalid field'],
+            "--print_fields=nothing": ['"--print_fields=nothing": Invalid option'],
             "--nothing[0]=1": ["'global:nothing': invalid field", '"--nothing[0]=1": Invalid option'],
             "--var:a[5]=1": ["'x,y': invalid index 5", '"--var:a[5]=1": Invalid option'],
             "--zoom=1/0": ["'1/0': division by zero", 'Invalid value "1/0" for global field "zoom"'],
@@ -84,6 +88,9 @@ class Commands(PlayerTest):
         }
         for words, expected in cases.items():
             self.prints(*words, "--print=%{layer_count} %{1:length} %{time}", out=[expected])
+        self.file("still.png", "convert -size 8x8 xc:red")
+        self.prints("still.png", "--range=1-5", frames[0], "--range=x", "still.png", "--force_sequence",
+                    err=[f'"--{word}": Invalid option' for word in ("range=1-5", "range=x", "force_sequence")])
         self.prints(frames[0], "--still_image", "--opacity=50", f"--layer_replace_with={frames[1]}",
                     "--print=%{1:path} %{1:frames} %{opacity}", f"--layer_replace_with_image={frames[2]}",
                     "--print=%{1:path} %{1:frames}",

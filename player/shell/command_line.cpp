@@ -60,6 +60,13 @@ std::size_t count_other_frames(const std::string& path, std::span<const std::str
     return mask.empty() || stills || count < 2 ? 0 : count;
 }
 
+// Whether there is a sequence to take frames from, and a frame to take. Nobody else tells when there isn't.
+bool names_frames(const std::string& path, const std::string& frames)
+{
+    return !img::is_supported_image(path) ||
+           (!make_sequence_pattern(path).empty() && !parse_frame_list(frames).empty());
+}
+
 // Opens a file as a layer. Returns how many of the words behind it belong to it.
 std::size_t open_media(const std::string& word, std::span<const std::string> following)
 {
@@ -77,13 +84,16 @@ std::size_t open_media(const std::string& word, std::span<const std::string> fol
     }
     const std::string range = "--range=";
     const std::string how = next();
-    if (how.starts_with(range))
-        state.open_file_or_sequence(path, how.substr(range.size()));
-    else if (how == "--still_image")
+    if (how.starts_with(range)) {
+        const std::string frames = how.substr(range.size());
+        if (!state.open_file_or_sequence(path, frames) && !names_frames(path, frames))
+            report_invalid_option(how);
+    } else if (how == "--still_image")
         state.open_file_as_layer(path, true, false, false);
-    else if (how == "--force_sequence")
-        state.add_sequence_layer(path);
-    else {
+    else if (how == "--force_sequence") {
+        if (!state.add_sequence_layer(path) && make_sequence_pattern(path).empty())
+            report_invalid_option(how);
+    } else {
         state.open_file_as_layer(path, false, false, false);
         return taken;
     }

@@ -1,9 +1,11 @@
 #include "player/base/command_messages.h"
+#include "player/fields/layer_fields.h"
 #include "player/fields/scoped_fields.h"
 #include "player/fields/value_list.h"
 #include "player/shell/command_table.h"
 #include "player/shell/commands.h"
 #include "player/shell/key_bindings.h"
+#include "player/shell/selected_layer.h"
 
 #include <cstdio>
 #include <map>
@@ -12,28 +14,37 @@ namespace {
 
 using jiv::state;
 
-void print_if_known(const state& state, const std::string& name)
+bool print_if_known(const state& state, const std::string& name)
 {
     std::string value;
-    if (field_text_by_scope(state, name, value)) std::printf("%s=%s\n", name.c_str(), value.c_str());
+    const bool known = field_text_by_scope(state, name, value);
+    if (known) std::printf("%s=%s\n", name.c_str(), value.c_str());
+    return known;
 }
 
 // Without a scope: the field of this name in each of them.
 bool print_field(state& state, const std::string& name)
 {
+    bool known = false;
     if (name.find(':') != std::string::npos)
-        print_if_known(state, name);
+        known = print_if_known(state, name);
     else
         for (const std::string& scope : list_field_scopes(state))
-            print_if_known(state, scope + ":" + name);
+            known |= print_if_known(state, scope + ":" + name);
+    if (!known && is_layer_field(name))
+        report_field_requires_selected_layer(name);
+    else if (!known)
+        report_invalid_field(name);
     return true;
 }
 
 bool print_fields_in_scope(state& state, const std::string& scope)
 {
-    for (const std::string& name : list_fields_in_scope(state, scope))
+    if (scope == "selected") required_layer(state);
+    const std::vector<std::string> names = list_fields_in_scope(state, scope);
+    for (const std::string& name : names)
         print_if_known(state, scope + ":" + name);
-    return true;
+    return !names.empty() || scope == "var"; // there may be no variables yet
 }
 
 void print_fields(state& state)

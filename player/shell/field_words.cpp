@@ -13,6 +13,9 @@ namespace {
 
 constexpr int no_index = -1;
 
+// Far more than people write, and far less than the stack holds: texts also come from the network.
+constexpr int deepest_nesting = 100;
+
 // Takes "[N]" off the end of a name; "[]" is 0. False when the name ends in some other bracket.
 bool split_index_suffix(std::string& name, int& index)
 {
@@ -63,11 +66,11 @@ bool set_scoped_field(std::string name, const std::string& value)
 }
 
 // Where the bracket that opens just before `at` closes, or the text's end.
-std::size_t closing_bracket(const std::string& text, std::size_t at)
+std::size_t closing_bracket(const std::string& text, std::size_t at, int& deepest)
 {
-    int depth = 1;
+    int depth = deepest = 1;
     for (; at < text.size(); at++) {
-        if (text[at] == '{') depth++;
+        if (text[at] == '{') deepest = std::max(deepest, ++depth);
         if (text[at] == '}' && --depth == 0) break;
     }
     return at;
@@ -115,10 +118,11 @@ std::string expand_field_references(const std::string& text)
         result.append(count / 2, '%');
         if (count % 2 == 0) continue;
 
-        const std::size_t end = closing_bracket(text, at + 1);
+        int deepest;
+        const std::size_t end = closing_bracket(text, at + 1, deepest);
         const std::string field = text.substr(at + 1, end - at - 1);
         if (end == text.size()) report_missing_closing_bracket("%{" + field);
-        const std::string name = expand_field_references(field);
+        const std::string name = deepest > deepest_nesting ? field : expand_field_references(field);
         std::string value;
         if (resolve_scoped_field(name, value))
             result += value;
