@@ -56,6 +56,7 @@ class Commands(PlayerTest):
             "--test_eq=t,{x,y},{x,y}": [],
             "--test_eq=t,%{zoom},7": ["Test 't' failed: '100' != '7'"],
             "--test_eq=a,{x,y},x,y": ["'a,{x,y},x,y': invalid argument for --test_eq"],
+            "nothing.mov": [f'"{self.folder}/nothing.mov": Open error: No such file or directory'],
             "--stdout=/nowhere/x": ['"/nowhere/x": Create error 2 (0x00000002)'],
         }
         self.assertEqual(self.run_words("--var:a=x,y", *cases)[1], sum(cases.values(), []))

@@ -1,5 +1,6 @@
 #include "player/media/source_opening.h"
 
+#include "platform/file.h"
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
 
@@ -14,7 +15,10 @@ constexpr auto no_reader = static_cast<std::int32_t>(0xA0000001);
 
 bool open_reader_source(track_info&, ti_source_type, const std::string& path, std::int32_t)
 {
-    report_open_error_code(path, no_reader);
+    if (path.starts_with("shm:/") || platform::examine(path))
+        report_open_error_code(path, no_reader);
+    else
+        report_open_error_text(path, "No such file or directory");
     return false;
 }
 
