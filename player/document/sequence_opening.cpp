@@ -78,7 +78,7 @@ std::vector<std::string> list_frames(const std::string& folder, const std::strin
 
 // --- Layers
 
-// The picture stays with the layer, which is about to be shown.
+// The size comes with the picture, which stays with the layer: it is about to be shown.
 void read_image_header(track_info& layer, const composition_context& at)
 {
     try {
@@ -88,9 +88,8 @@ void read_image_header(track_info& layer, const composition_context& at)
     }
     composition_context whole = at;
     whole.resolution = cache_resolution_type::full;
-    const img::image_fp* const picture = layer.load_frame_fp(0, whole);
-    layer.width = picture ? picture->width : 0;
-    layer.height = picture ? picture->height : 0;
+    layer.width = layer.height = 0;
+    layer.load_frame_fp(0, whole);
 }
 
 void begin_sequence(track_info& layer, const std::string& folder, const std::string& mask,
@@ -111,7 +110,7 @@ bool open_image(track_info& layer, const std::string& path, std::int32_t length,
     begin_source(layer, ti_source_type::image, path, 1);
     layer.retime = length;
     read_image_header(layer, at);
-    return true;
+    return layer.width > 0;
 }
 
 bool open_sequence(track_info& layer, const std::string& pattern, std::int32_t still_length,

@@ -109,9 +109,12 @@ TEST_F(sequences, what_cannot_be_opened_adds_nothing)
     EXPECT_FALSE(open(""));
     EXPECT_NE(reported.find("Path contains no images"), reported.npos) << reported;
     EXPECT_FALSE(open("shot.????.png"));
-    reported.clear();
-    EXPECT_FALSE(open("gone.mov"));
-    EXPECT_NE(reported, "");
+    scratch.write("damaged.png", "no picture");
+    for (const char* name : {"gone.png", "damaged.png", "gone.mov"}) {
+        reported.clear();
+        EXPECT_FALSE(open(name));
+        EXPECT_NE(reported, "") << name;
+    }
     EXPECT_FALSE(open("last.zplcomp"));
     EXPECT_EQ(document.layer_count(), 0);
 }
@@ -120,6 +123,10 @@ TEST_F(sequences, a_list_names_frames_that_need_not_exist)
 {
     EXPECT_TRUE(document.open_file_or_sequence(scratch / "shot.####.png", "1-5/2,4"));
     EXPECT_EQ(*layer().names, (texts{"shot.0001.png", "shot.0003.png", "shot.0005.png", "shot.0004.png"}));
+    write_frames({"shot.0003.png"});
+    layer().frame_image_fp_at(document.context_at(1));
+    EXPECT_EQ(layer().width, 6);
+    EXPECT_EQ(layer().crop_wh.y, 4);
     EXPECT_FALSE(document.open_file_or_sequence(scratch / "shot.####.png", "2-1"));
     EXPECT_EQ(document.layer_count(), 1);
 }

@@ -70,6 +70,16 @@ void track_info::load_stored_frame_fp(std::int32_t source_frame, const compositi
     current_source_fp = wanted;
     last_check_time_fp = at.from_memory ? 0 : platform::clock_ms();
     note_result(source_frame, current_image_fp != nullptr);
+    if (width == 0 && current_image_fp) learn_size();
+}
+
+// The first picture tells the size, also when it comes late: frames may be listed before they are rendered.
+void track_info::learn_size()
+{
+    const int factor = cache_factor(current_source_fp.resolution);
+    width = current_image_fp->width * factor;
+    height = current_image_fp->height * factor;
+    if (crop_wh.x <= 1 && crop_wh.y <= 1) crop_wh = {width, height};
 }
 
 std::shared_ptr<img::image_fp> track_info::take_spare_image_fp()

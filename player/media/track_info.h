@@ -587,6 +587,7 @@ struct track_info {
     std::shared_ptr<img::image> take_spare_image();
 
     void load_stored_frame_fp(std::int32_t source_frame, const composition_context& at);
+    void learn_size();
     void show_image_fp(const img::image& decoded);
     void show_adjustment_fp();
     void convert_current_image();
