@@ -35,8 +35,7 @@ T load_big(const void* from)
 static_assert(std::endian::native == std::endian::little);
 
 // What an error tells when the system refuses: its reason ("No space left on device"), or the name of the
-// call
-// ("CreateFile", "ReadFile", "WriteFile").
+// call that failed ("CreateFile", "ReadFile", "WriteFile").
 enum class failure_text { reason, call };
 
 // A file being read, with a buffer in front for small reads. Positions are 64-bit and never pass the end, so
@@ -71,8 +70,7 @@ class input_file : public io::binary_reader
     T little();
     std::uint8_t byte() { return little<std::uint8_t>(); }
 
-    // For readers that take large pieces at places of their own choosing, on several threads. Leaves the
-    // position.
+    // For readers that take large pieces from anywhere, on several threads. Leaves the position.
     std::int64_t read_at(std::int64_t offset, void* buffer, std::int64_t count) const;
     // See platform::file.
     bool read_uncached(std::int64_t offset, void* buffer, std::int64_t count)
