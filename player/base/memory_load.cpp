@@ -36,14 +36,14 @@ constinit measured address_space;
 constinit std::atomic<std::int64_t> taken_since{0};
 constinit std::atomic<std::int64_t> measured_at{never};
 constinit std::atomic<bool> measuring{false};
-constinit std::atomic<memory_state (*)()> measure_machine{platform::physical_memory};
+constinit std::atomic<bool> pretended{false};
 
 void measure()
 {
-    if (platform::clock_ms() - measured_at < holds_for_ms || measuring.exchange(true)) return;
+    if (pretended || platform::clock_ms() - measured_at < holds_for_ms || measuring.exchange(true)) return;
     try {
         taken_since = 0;
-        machine.set(measure_machine.load()());
+        machine.set(platform::physical_memory());
         address_space.set(platform::address_space());
     } catch (const std::exception&) { // no memory even for this: what we know has to do
     }
@@ -84,8 +84,12 @@ void count_memory(std::int64_t bytes)
     taken_since.fetch_add(bytes, std::memory_order_relaxed);
 }
 
-void measure_memory_with(memory_state (*machine_state)())
+void pretend_memory(const memory_state* state)
 {
-    measure_machine = machine_state ? machine_state : platform::physical_memory;
+    pretended = state != nullptr;
     measured_at = never;
+    if (!state) return;
+    machine.set(*state);
+    address_space.set({});
+    taken_since = 0;
 }

@@ -18,5 +18,5 @@ std::uint64_t total_memory();
 // Notes a large block: its size when it is taken, minus its size when it is freed.
 void count_memory(std::int64_t bytes);
 
-// Tests measure a machine of their own. Null asks the system again.
-void measure_memory_with(platform::memory_state (*machine)());
+// For tests: a machine that isn't asked again. Null returns to the real one.
+void pretend_memory(const platform::memory_state* machine);

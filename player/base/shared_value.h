@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <memory>
 #include <utility>
 
@@ -29,8 +28,9 @@ class shared_value
             value_ = std::make_shared<T>();
         else if (value_.use_count() > 1)
             value_ = std::make_shared<T>(*value_);
-        else // another thread may just have let go of it: what it read came before what we write now
-            std::atomic_thread_fence(std::memory_order_acquire);
+        else // another thread may just have let go of it: counting once more orders what it read before
+             // what we write now
+            std::shared_ptr<T>(value_).reset();
         return *value_;
     }
     void reset() { value_.reset(); }

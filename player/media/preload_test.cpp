@@ -1,0 +1,147 @@
+#include "platform/system.h"
+#include "player/base/memory_load.h"
+#include "player/base/parallel.h"
+#include "player/formats/format.h"
+#include "player/media/frame_cache.h"
+#include "player/media/preload.h"
+#include "player/media/track_info.h"
+#include "tests/scratch_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+
+namespace {
+
+// A sequence of so many small frames.
+struct sequence : track_info {
+    scratch_folder scratch;
+
+    explicit sequence(int count)
+    {
+        source_type = ti_source_type::sequence;
+        path = scratch.path() + "/";
+        frames = count;
+        const img::image picture = img::construct_image("BGR", 8, 100, 100); // enough for several threads
+        for (int i = 0; i < count; ++i) {
+            names.edit().push_back(std::to_string(i) + ".bmp");
+            img::save_image(picture, path + names->back());
+        }
+    }
+    bool has(int frame) const
+    {
+        return is_frame_cached(frame_cache_key(frame, cache_resolution_type::full, tf));
+    }
+    int cached() const
+    {
+        int count = 0;
+        for (int i = 0; i < frames; ++i)
+            count += has(i);
+        return count;
+    }
+};
+
+template <class Condition>
+bool comes_true(Condition condition)
+{
+    for (int i = 0; i < 5000 && !condition(); ++i)
+        platform::sleep_ms(2);
+    return condition();
+}
+
+void pretend_load(unsigned percent)
+{
+    const platform::memory_state machine{std::uint64_t{100} << 40, std::uint64_t{100 - percent} << 40};
+    pretend_memory(&machine);
+}
+
+class preloading : public testing::Test
+{
+  protected:
+    preloading()
+    {
+        // It stays: a frame may be on its way when a test ends.
+        static TUtils::ThreadManager* const pool = TUtils::createThreadManager();
+        global_thread_manager = pool;
+        pretend_load(0);
+        flush_frame_cache();
+    }
+    ~preloading() override
+    {
+        flush_frame_cache();
+        pretend_memory(nullptr);
+    }
+};
+
+TEST_F(preloading, reads_the_range_and_leaves_what_is_cancelled)
+{
+    const sequence first(20), second(20);
+    first.request_preload(false, 5, 15, true);
+    EXPECT_TRUE(comes_true([&] { return first.cached() == 10; }));
+    EXPECT_TRUE(first.has(5) && first.has(14));
+
+    // Both wait behind the lock of nobody: at most the frames begun already are read.
+    first.request_preload(false, 0, 20, false);
+    second.request_preload(false, 0, 20, false);
+    first.cancel_preload();
+    EXPECT_TRUE(comes_true([&] { return second.cached() == 20; }));
+
+    set_preload_cache_resolution(cache_resolution_type::half);
+    second.request_preload(false, 3, 4, false);
+    const cache_key half = second.frame_cache_key(3, cache_resolution_type::half, second.tf);
+    EXPECT_TRUE(comes_true([&] { return is_frame_cached(half); }));
+    set_preload_cache_resolution(cache_resolution_type::full);
+}
+
+TEST_F(preloading, full_memory_keeps_what_the_request_itself_has_read)
+{
+    const sequence before(10), now(20);
+    before.request_preload(false, 0, 10, false);
+    ASSERT_TRUE(comes_true([&] { return before.cached() == 10; }));
+    pretend_load(60);
+    now.request_preload(false, 0, 20, false);
+    EXPECT_TRUE(comes_true([&] { return before.cached() == 0; }));
+    EXPECT_TRUE(comes_true([&] { return now.cached() == 10; }));
+    platform::sleep_ms(20);
+    EXPECT_EQ(now.cached(), 10);
+    EXPECT_TRUE(now.has(0));
+
+    pretend_load(70); // others need it
+    now.request_preload(false, 10, 20, false);
+    platform::sleep_ms(20);
+    EXPECT_EQ(now.cached(), 10);
+}
+
+TEST_F(preloading, starts_and_stops_a_thousand_times)
+{
+    sequence layer(8);
+    for (int i = 0; i < 1000; ++i) {
+        layer.request_preload(false, 0, 8, i % 2);
+        const int frame = i % 8;
+        if (i % 3 == 0) layer.cancel_preload();
+        if (i % 7 == 0) forget_cached_folder(layer.path);
+        if (i % 50 == 0) clear_preload_queue();
+        layer.load_frame(frame, {});
+        layer.names.edit()[7] = std::to_string(frame) + ".bmp"; // the threads keep theirs
+    }
+    layer.request_preload(false, 0, 8, true);
+    EXPECT_TRUE(comes_true([&] { return layer.cached() == 8; }));
+}
+
+// In a process of its own, as the threads never start again.
+TEST_F(preloading, ends_with_the_program)
+{
+    testing::GTEST_FLAG(death_test_style) = "threadsafe";
+    const auto stop = [] {
+        const sequence layer(8);
+        layer.request_preload(false, 0, 8, true);
+        const bool ended = stop_preload_threads();
+        flush_frame_cache();
+        layer.request_preload(false, 0, 8, true);
+        platform::sleep_ms(50);
+        std::exit(ended && layer.cached() == 0 ? 0 : 1);
+    };
+    EXPECT_EXIT(stop(), testing::ExitedWithCode(0), "");
+}
+
+} // namespace
