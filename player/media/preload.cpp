@@ -43,7 +43,6 @@ struct preloader {
     std::array<preload_task, threads> active; // one for each thread
     int running = 0;                          // threads that have started and not ended
     int reading = 0;                          // those that have a frame in hand
-    bool started = false;
     bool stop = false;
     cache_resolution_type resolution = cache_resolution_type::full;
 };
@@ -90,6 +89,17 @@ void read(const awaited_task& task)
     if (awaited_frame_arrived) awaited_frame_arrived();
 }
 
+void read_ahead(const frame_to_read& task)
+{
+    try {
+        if (memory_load_percent() < 100 - preload_free_memory_percent())
+            task.layer->preload_frame(task.frame, task.resolution);
+        else
+            clear_preload_queue();
+    } catch (const std::exception&) { // no memory, not even for its name
+    }
+}
+
 void work(int index)
 {
     platform::name_thread(("preload " + std::to_string(index + 1)).c_str());
@@ -110,10 +120,7 @@ void work(int index)
         }
         ++preload.reading;
         lock.unlock();
-        if (memory_load_percent() < 100 - preload_free_memory_percent())
-            read.layer->preload_frame(read.frame, read.resolution);
-        else
-            clear_preload_queue();
+        read_ahead(read);
         read = {}; // the last to hold a layer closes its files, which may take time
         lock.lock();
         --preload.reading;
@@ -122,15 +129,14 @@ void work(int index)
     preload.ended.notify_all();
 }
 
-// Called under the lock.
+// Called under the lock. Threads that can't be started now are tried again with the next request.
 void start_threads()
 {
-    if (std::exchange(preload.started, true)) return;
-    for (int i = 0; i < threads; ++i) {
+    for (; preload.running < threads; ++preload.running) {
         try {
-            std::thread(work, i).detach();
-            ++preload.running;
-        } catch (const std::exception&) { // the others do its share
+            std::thread(work, preload.running).detach();
+        } catch (const std::exception&) {
+            return;
         }
     }
 }
