@@ -93,23 +93,17 @@ TEST_F(preloading, reads_the_range_and_leaves_what_is_cancelled)
     set_preload_cache_resolution(cache_resolution_type::full);
 }
 
-TEST_F(preloading, full_memory_keeps_what_the_request_itself_has_read)
+TEST_F(preloading, full_memory_ends_all_requests)
 {
-    const sequence before(10), now(20);
-    before.request_preload(false, 0, 10, false);
-    ASSERT_TRUE(comes_true([&] { return before.cached() == 10; }));
+    const sequence layer(20);
     pretend_load(60);
-    now.request_preload(false, 0, 20, false);
-    EXPECT_TRUE(comes_true([&] { return before.cached() == 0; }));
-    EXPECT_TRUE(comes_true([&] { return now.cached() == 10; }));
+    layer.request_preload(false, 0, 20, true);
+    EXPECT_TRUE(comes_true(is_preload_idle));
+    pretend_load(59);
     platform::sleep_ms(20);
-    EXPECT_EQ(now.cached(), 10);
-    EXPECT_TRUE(now.has(0));
-
-    pretend_load(70); // others need it
-    now.request_preload(false, 10, 20, false);
-    platform::sleep_ms(20);
-    EXPECT_EQ(now.cached(), 10);
+    EXPECT_EQ(layer.cached(), 0);
+    layer.request_preload(false, 0, 20, true);
+    EXPECT_TRUE(comes_true([&] { return layer.cached() == 20; }));
 }
 
 TEST_F(preloading, starts_and_stops_a_thousand_times)
