@@ -1,18 +1,52 @@
-"""What the window shows, and how it answers mouse and keys."""
+"""What the window shows, and how it answers."""
+
+import os
 
 from harness import PlayerTest, main, wait_for
 
 
-class Shows(PlayerTest):
+class Window(PlayerTest):
+    def shown(self, window, color, at=(680, 400)):
+        wait_for(lambda: window.picture().pixel(*at) == color, f"pixel {color}")
+
     def test_a_file_from_the_command_line(self):
         frame = self.file("frame.png", "convert -size 320x200 xc:rgb(200,100,50)")
         pictures = []
         for words in ([], ["--enable_cpu_render"]):
-            window = self.start_player("--transient", "--pp_visible=0", frame, *words,
+            window = self.start_player("--transient", "--pp_visible=0", "--infobar_visible=0", frame, *words,
                                        LIBGL_ALWAYS_SOFTWARE="1").window()
-            wait_for(lambda: window.picture().pixel(680, 400) == (200, 100, 50), "picture")
+            self.shown(window, (200, 100, 50))
             pictures.append(window.picture())
         self.assertEqual(pictures[0].rgb, pictures[1].rgb, "with OpenGL and without")
+
+    def test_a_larger_interface(self):
+        frame = self.file("frame.png", "convert -size 320x200 xc:rgb(200,100,50)")
+        window = self.start_player("--transient", "--pp_visible=0", frame, QT_FONT_DPI="120").window()
+        self.assertEqual(window.size[0], 1360 * 5 // 4)
+        self.shown(window, (200, 100, 50), at=(850, 400))
+
+    def test_ends_while_a_file_hangs(self):
+        self.file("frame.0002.png", "mkfifo")
+        frame = self.file("frame.0001.png", "convert -size 320x200 xc:rgb(200,100,50)")
+        player = self.start_player("--transient", "--pp_visible=0", frame)
+        window = player.window()
+        self.shown(window, (200, 100, 50))
+        window.close()
+        self.assertEqual((player.wait(), player.output()), (0, ""))
+
+    def test_opens_where_it_was(self):
+        player = self.start_player()
+        window = player.window()
+        window.tool("xdotool windowsize --sync WINDOW 900 700")
+        window.tool("xdotool windowmove --sync WINDOW 300 200")
+        place = window.tool("xdotool getwindowgeometry WINDOW")
+        window.close()
+        self.assertEqual((player.wait(), player.output()), (0, ""))
+
+        again = self.start_player().window()
+        wait_for(lambda: again.size == (900, 700), "size")
+        wait_for(lambda: again.tool("xdotool getwindowgeometry WINDOW").split()[2:] == place.split()[2:], "place")
+        self.assertEqual(os.listdir(self.folder / ".zantorplayer"), ["zantorplayer.window.dat"])
 
 
 if __name__ == "__main__":

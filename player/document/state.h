@@ -409,7 +409,7 @@ class state
     bool open_layer_source(const std::string& path, bool single_image, track_info& layer); // adds nothing
     bool replace_selected_layer(const std::string& path, bool single_image); // it shows the file from now on
     void rescan_sequence_layer(int index); // finds frames that have come or gone
-    void rescan_sequences();               // those whose folder is watched and has changed
+    bool rescan_sequences();               // those whose folder is watched and has changed, if any
 
     // --- Adding other layers, and the stack (state_layers.cpp)
 

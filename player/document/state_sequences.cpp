@@ -117,10 +117,15 @@ void state::rescan_sequence_layer(int index)
     if (automatic_preload_) preload_layer(layer);
 }
 
-void state::rescan_sequences()
+bool state::rescan_sequences()
 {
-    for (int i = 0; i < layer_count(); i++)
-        if (layer_at(i).directory_changed()) rescan_sequence_layer(i);
+    bool changed = false;
+    for (int i = 0; i < layer_count(); i++) {
+        if (!layer_at(i).directory_changed()) continue;
+        rescan_sequence_layer(i);
+        changed = true;
+    }
+    return changed;
 }
 
 } // namespace jiv

@@ -5,6 +5,7 @@
 #include "player/views/image_widget.h"
 
 #include <QApplication>
+#include <QFont>
 
 namespace {
 
@@ -68,6 +69,8 @@ QApplication* application_object()
     static int word_count = 1;
     application = new QApplication(word_count, words);
     platform::use_point_in_numbers();
+    // Where it isn't installed, the system would take a much wider one. It knows about Arial and Verdana.
+    QFont::insertSubstitution("Tahoma", "Liberation Sans");
     without_display = !chosen && QGuiApplication::platformName() == "offscreen";
     return application;
 }

@@ -1,8 +1,12 @@
 #include "player/shell/document_hooks.h"
 
 #include "player/document/shell_services.h"
+#include "player/shell/color_choice.h"
 #include "player/shell/main_window.h"
+#include "player/shell/pixel_readout.h"
+#include "player/shell/popup_menus.h"
 #include "player/shell/ui_scale.h"
+#include "player/views/preview_area.h"
 
 #include <QGuiApplication>
 
@@ -33,5 +37,10 @@ void connect_document()
     jiv::shell.full_screen = main_window_is_full_screen;
     jiv::shell.window_active = main_window_is_active;
     jiv::shell.key_held = is_key_held;
+    jiv::shell.show_menu = show_popup_menu;
+    jiv::shell.choose_color = choose_color_dialog;
+    jiv::shell.clipboard_color = clipboard_get_color;
     jiv::shell.composition_path = [] { return current_composition_path(); };
+
+    draw_pixel_readout = draw_pixel_values;
 }

@@ -5,6 +5,7 @@
 #include "player/media/awaited_frame.h"
 #include "player/media/frame_cache.h"
 #include "player/media/preload.h"
+#include "player/shell/cache_marks.h"
 #include "player/shell/main_window.h"
 #include "player/shell/view.h"
 #include "player/shell/window_areas.h"
@@ -100,8 +101,10 @@ void beating::beat()
     last_beat_ = now;
     bool paint = repaint_requested.exchange(false);
 
-    advance_hint_clock(elapsed);
+    paint |= advance_hint_clock(elapsed);
     paint |= play(platform::clock_ns());
+    paint |= jiv::document().rescan_sequences();
+    paint |= has_cache_news();
     set_preload_cache_resolution(jiv::document().cache_resolution());
 
     int wait = resting;

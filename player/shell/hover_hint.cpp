@@ -11,6 +11,13 @@ constexpr int tolerance = 8;     // pixels
 
 } // namespace
 
+bool hover_hint::advance(int milliseconds)
+{
+    if (clock_ < 0) return false;
+    clock_ -= milliseconds;
+    return is_shown();
+}
+
 void hover_hint::restart(const ui::mouse_handler* handler, ui::point at)
 {
     handler_ = handler;

@@ -12,9 +12,8 @@ class hover_hint
     // The pointer is here now. A hint that shows stays where it is while the pointer moves a little.
     void track(const ui::mouse_handler* handler, ui::point at);
 
-    void advance(int milliseconds) { clock_ = clock_ < 0 ? clock_ : clock_ - milliseconds; }
-    // Milliseconds until it shows.
-    int wait() const { return clock_ < 0 ? 0 : clock_ + 1; }
+    // Returns whether it's to show now and not before.
+    bool advance(int milliseconds);
     bool is_shown() const { return handler_ && clock_ < 0; }
     ui::point position() const { return position_; }
 

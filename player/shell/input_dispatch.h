@@ -38,8 +38,7 @@ class input_dispatch
     // where the pointer rests; `tracked` says that the pointer is in the window and means it.
     void follow_pointer(ui::point pointer);
     void draw_feedback(img::image& window, ui::point pointer, bool tracked);
-    void advance_hint_clock(int milliseconds) { hint_.advance(milliseconds); }
-    int hint_wait() const { return hint_.wait(); }
+    bool advance_hint_clock(int milliseconds) { return hint_.advance(milliseconds); }
 
   private:
     struct pressed {

@@ -8,6 +8,7 @@
 #include "player/media/preload.h"
 #include "player/net/handover.h"
 #include "player/shell/application.h"
+#include "player/shell/cache_marks.h"
 #include "player/shell/command_line.h"
 #include "player/shell/commands.h"
 #include "player/shell/document_hooks.h"
@@ -83,6 +84,7 @@ int main(int argc, char** argv)
 
     application_object();
     connect_document();
+    watch_frame_cache();
     load_skin();
     QApplication::setWindowIcon(QIcon(QApplication::applicationDirPath() + "/zantorplayer.png"));
 

@@ -8,6 +8,7 @@
 #include "player/shell/ui_scale.h"
 #include "player/shell/view.h"
 #include "player/shell/window_fitting.h"
+#include "player/shell/window_placement.h"
 #include "player/views/image_widget.h"
 
 #include <QApplication>
@@ -58,6 +59,7 @@ int run_main_window()
     opengl = opengl && is_opengl_usable();
     open_view();
     update_window_title();
+    restore_window_placement(*window);
     window->show();
     if (!pending_size.isEmpty()) set_window_size(pending_size.width(), pending_size.height());
 
@@ -75,6 +77,7 @@ int run_main_window()
         const heartbeat beats;
         status = application_object()->exec();
     }
+    if (!transient) save_window_placement(*window);
     window = nullptr;
     return status;
 }
@@ -146,6 +149,16 @@ void set_current_composition_path(const std::string& path)
 const std::string& current_composition_path()
 {
     return composition_path;
+}
+
+QWidget* main_window()
+{
+    return window;
+}
+
+QWidget* view_widget()
+{
+    return window ? window->centralWidget() : nullptr;
 }
 
 bool main_window_is_active()

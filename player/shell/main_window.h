@@ -4,6 +4,8 @@
 
 #include <string>
 
+class QWidget;
+
 // Shows the main window and runs the event loop until it closes. Returns the program's exit status; 0,
 // without a window, when the end was requested before.
 int run_main_window();
@@ -30,7 +32,10 @@ void toggle_full_screen();
 void set_current_composition_path(const std::string& path);
 const std::string& current_composition_path();
 
-// What follows can be asked at any time: without a window, sizes are 0 and answers false.
+// What follows can be asked at any time: without a window, sizes are 0, answers false and widgets null.
+
+QWidget* main_window();
+QWidget* view_widget(); // all of the window that the player draws itself
 
 bool main_window_is_active();
 bool main_window_is_full_screen();

@@ -144,7 +144,7 @@ bool is_user_busy()
            QApplication::activePopupWidget();
 }
 
-void advance_hint_clock(int milliseconds)
+bool advance_hint_clock(int milliseconds)
 {
-    the_view().input.advance_hint_clock(milliseconds);
+    return the_view().input.advance_hint_clock(milliseconds);
 }

@@ -18,4 +18,5 @@ lib::color window_pixel_at(ui::point at); // black outside
 bool ui_drag_in_progress();
 // True while a drag, a menu or a dialog holds on to what commands may change.
 bool is_user_busy();
-void advance_hint_clock(int milliseconds);
+// Returns whether a hint is to be shown now.
+bool advance_hint_clock(int milliseconds);

@@ -4,6 +4,7 @@
 #include "player/document/state.h"
 #include "player/image/compositing.h"
 #include "player/image/ticks.h"
+#include "player/shell/cache_marks.h"
 #include "player/shell/main_window.h"
 #include "player/widgets/window_layout.h"
 
@@ -73,6 +74,7 @@ void draw_full_screen_bar(img::image& window, ui::point at, double s)
 
 void paint_all_areas(img::image& window)
 {
+    apply_cache_news();
     const double s = jiv::shell.ui_scale();
     const bool classic = jiv::document().workspace_mode() == 0;
     const int rows = lay_out_window(window.width, window.height);

@@ -1,0 +1,64 @@
+#include "player/shell/popup_menus.h"
+
+#include "player/shell/command_table.h"
+#include "player/shell/key_bindings.h"
+#include "player/shell/main_window.h"
+
+#include <QActionGroup>
+#include <QCursor>
+#include <QMenu>
+
+#include <map>
+
+const char* const menu_style =
+    "QMenu {background-color: rgb(48, 48, 48); border: 1px solid rgb(69, 69, 69)}"
+    "QMenu::item {background-color: rgb(48, 48, 48); color: rgb(195, 197, 201)}"
+    "QMenu::item::selected {background-color: rgb(59, 169, 161); color: rgb(0, 0, 0)}"
+    "QMenu::item::disabled::selected { color: rgb(48, 48, 48)}"
+    "QMenu::item::disabled {color: rgb(136, 136, 136)}";
+
+namespace {
+
+menu_entry entry_of_command(const std::string& name)
+{
+    menu_entry entry{command_label(name), [name] { execute_command(name); }};
+    if (command_is_checkable(name)) entry.checked = command_is_checked(name);
+    entry.enabled = command_is_enabled(name);
+    entry.key = key_for_command(name);
+    return entry;
+}
+
+} // namespace
+
+void show_popup_menu(const popup_menu& entries)
+{
+    QMenu menu(view_widget());
+    menu.setStyleSheet(menu_style);
+    std::map<int, QActionGroup*> groups;
+    std::map<const QAction*, std::function<void()>> handlers;
+    for (const menu_entry& given : entries) {
+        if (given.text.empty() && given.command.empty()) {
+            menu.addSeparator();
+            continue;
+        }
+        const menu_entry entry = given.command.empty() ? given : entry_of_command(given.command);
+        QAction* const action = menu.addAction(QString::fromStdU16String(entry.text));
+        action->setEnabled(entry.enabled);
+        if (entry.checked) {
+            if (entry.group != 0) {
+                QActionGroup*& group = groups[entry.group];
+                if (!group) group = new QActionGroup(&menu);
+                group->addAction(action);
+            }
+            action->setCheckable(true);
+            action->setChecked(*entry.checked);
+        }
+        if (entry.key != 0) {
+            action->setShortcut(entry.key);
+            action->setShortcutVisibleInContextMenu(true);
+        }
+        handlers[action] = entry.action;
+    }
+    const QAction* const chosen = menu.exec(QCursor::pos());
+    if (chosen && handlers[chosen]) handlers[chosen]();
+}

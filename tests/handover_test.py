@@ -1,0 +1,38 @@
+"""A second start hands its words to the running player."""
+
+import os
+import subprocess
+import sys
+
+from harness import PlayerTest, main, wait_for
+
+
+class HandOver(PlayerTest):
+    def test_the_running_player_opens_what_a_second_start_names(self):
+        player = self.start_player("--transient", "--pp_visible=0")
+        window = player.window()
+        self.file("my frame.png", "convert -size 320x200 xc:rgb(200,100,50)")
+        self.assertEqual(self.run_player("--attach", "my frame.png").returncode, 0)
+        wait_for(lambda: window.picture().pixel(680, 400) == (200, 100, 50), "picture")
+
+        self.run_player("--use_existing_window", "--toggle_fullscreen")
+        wait_for(lambda: window.size == (1920, 1080), "full screen")
+        self.run_player("--attach", "--toggle_fullscreen")
+        wait_for(lambda: window.size == (1360, 920), "window as before")
+
+        self.run_player("--attach", "--exit")
+        self.assertEqual((player.wait(), player.output()), (0, ""))
+
+    def test_nobody_is_there(self):
+        done = self.run_player("--attach", "frame.png")
+        self.assertEqual((done.returncode, done.stdout), (1, ""))
+        self.assertIn("no running player", done.stderr)
+
+
+if __name__ == "__main__":
+    # In a network of our own: whoever else runs a player on this machine gets none of our words.
+    alone = ["unshare", "--map-root-user", "--net", "sh", "-c", 'ip link set lo up && exec "$@"', "sh"]
+    if "ZANTOR_ALONE" not in os.environ and subprocess.run([*alone, "true"], capture_output=True).returncode == 0:
+        os.environ["ZANTOR_ALONE"] = "1"
+        os.execvp(alone[0], [*alone, sys.executable, *sys.argv])
+    main()
