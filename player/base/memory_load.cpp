@@ -37,13 +37,14 @@ constinit std::atomic<std::int64_t> taken_since{0};
 constinit std::atomic<std::int64_t> measured_at{never};
 constinit std::atomic<bool> measuring{false};
 constinit std::atomic<bool> pretended{false};
+constinit std::atomic<memory_state (*)()> measure_machine{platform::physical_memory};
 
 void measure()
 {
     if (pretended || platform::clock_ms() - measured_at < holds_for_ms || measuring.exchange(true)) return;
     try {
         taken_since = 0;
-        machine.set(platform::physical_memory());
+        machine.set(measure_machine.load()());
         address_space.set(platform::address_space());
     } catch (const std::exception&) { // no memory even for this: what we know has to do
     }
@@ -92,4 +93,10 @@ void pretend_memory(const memory_state* state)
     machine.set(*state);
     address_space.set({});
     taken_since = 0;
+}
+
+void measure_memory_with(memory_state (*machine_state)())
+{
+    measure_machine = machine_state ? machine_state : platform::physical_memory;
+    measured_at = never;
 }

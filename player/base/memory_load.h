@@ -18,5 +18,7 @@ std::uint64_t total_memory();
 // Notes a large block: its size when it is taken, minus its size when it is freed.
 void count_memory(std::int64_t bytes);
 
-// For tests: a machine that isn't asked again. Null returns to the real one.
+// For tests and measurements: a machine that always gives the same answer, and one that is measured in
+// another way. Null returns to the real one.
 void pretend_memory(const platform::memory_state* machine);
+void measure_memory_with(platform::memory_state (*machine)());
