@@ -1,4 +1,5 @@
 #include "player/base/parallel.h"
+#include "player/image/text_drawing.h"
 #include "player/views/composition_testing.h"
 #include "player/views/preview_picture.h"
 #include "player/views/render_frame.h"
@@ -79,10 +80,23 @@ void nothing_has_changed(benchmark::State& run)
 }
 BENCHMARK(nothing_has_changed)->Apply(arguments);
 
+// What the info bar, the timeline and the rows of ten layers write at each repaint.
+void texts_of_the_window(benchmark::State& run)
+{
+    views::need_fonts();
+    img::image window = img::construct_image("BGRA", 8, 1920, 1080);
+    for (auto _ : run)
+        for (int i = 0; i < 40; ++i)
+            img::draw_text(u"beauty_v012." + std::u16string(1, char16_t(u'0' + i)), 0, "default", window,
+                           {300, 20 * i}, {255, 194, 197, 201}, 0, 0);
+}
+BENCHMARK(texts_of_the_window)->Unit(benchmark::kMillisecond);
+
 } // namespace
 
 int main(int argc, char** argv)
 {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
     global_thread_manager = TUtils::createThreadManager();
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();

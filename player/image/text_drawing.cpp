@@ -8,6 +8,8 @@
 #include <QPainter>
 
 #include <algorithm>
+#include <map>
+#include <tuple>
 
 namespace img {
 
@@ -71,11 +73,65 @@ image render_text_mask(const layout& text, const QFont& font, const QRect& part)
     return mask;
 }
 
+// What can have ink: slanted letters reach out of their box.
+QRect inked_part(const layout& text, const QFont& font)
+{
+    const int reach = std::max(font.pixelSize(), 0) / 4 + 1;
+    return text.bounds.adjusted(-reach, -reach, reach, reach);
+}
+
+// Stamps letters into the image; the mask's corner comes to lie on `corner`.
+void stamp_mask(image& target, const image& mask, QPoint corner, lib::color color, lib::color outline,
+                lib::color shadow)
+{
+    const auto stamp = [&](int x, int y, lib::color with) {
+        composite_mask_in_color(target, mask, {corner.x() + x, corner.y() + y}, with, 0);
+    };
+    const int depth = outline.alpha != 0 ? 2 : 1;
+    stamp(depth, depth, shadow);
+    for (const int x : {1, -1})
+        for (const int y : {1, -1})
+            stamp(x, y, outline);
+    stamp(0, 0, color);
+}
+
+// Where the upper left corner of the text's bounds lies.
+QPoint corner_of(const layout& text, math::point2<int> position, int align_x, int align_y)
+{
+    const auto anchor = [](int align, int size) { return align == 1 ? size / 2 : align == 2 ? size : 0; };
+    // Far outside is as good as anywhere outside, and leaves room to calculate.
+    constexpr int far = 1 << 28;
+    return {std::clamp(position.x, -far, far) - anchor(align_x, text.bounds.width()),
+            std::clamp(position.y, -far, far) - anchor(align_y, text.bounds.height())};
+}
+
+// --- Texts of the interface, which come again with every repaint
+
+struct known_text {
+    layout lines;
+    image mask; // of the inked part; empty until the text is drawn, and when it's too large to keep
+};
+
+// Like the fonts' names, for the interface's thread only.
+known_text& look_up(std::u16string_view text, int wrap_width, const font& font, int alignment)
+{
+    using key = std::tuple<const QFont*, int, int, std::u16string>;
+    static std::map<key, known_text> known;
+    key wanted{font.get(), wrap_width, alignment, text};
+    const auto found = known.find(wanted);
+    if (found != known.end()) return found->second;
+    constexpr std::size_t most = 1000; // counters show something new with every frame
+    if (known.size() >= most) known.clear();
+    return known.emplace(std::move(wanted), known_text{lay_out(text, wrap_width, *font, alignment), {}})
+        .first->second;
+}
+
 } // namespace
 
 math::point2<int> measure_text(std::u16string_view text, int wrap_width, std::string_view font_key)
 {
-    return measure_text_in_font(text, wrap_width, font_cache_get(font_key));
+    const QRect bounds = look_up(text, wrap_width, font_cache_get(font_key), 0).lines.bounds;
+    return {bounds.width(), bounds.height()};
 }
 
 math::point2<int> measure_text_in_font(std::u16string_view text, int wrap_width, const font& font)
@@ -88,8 +144,18 @@ void draw_text(std::u16string_view text, int wrap_width, std::string_view font_k
                math::point2<int> position, lib::color color, int align_x, int align_y, lib::color outline,
                lib::color shadow)
 {
-    draw_text_in_font(text, wrap_width, font_cache_get(font_key), target, position, color, align_x, align_y,
-                      outline, shadow);
+    if (text.empty()) return;
+    const font font = font_cache_get(font_key);
+    known_text& known = look_up(text, wrap_width, font, alignment_flags(align_x, align_y));
+    const QRect part = inked_part(known.lines, *font);
+    constexpr std::int64_t most = 1 << 16;
+    if (std::int64_t{part.width()} * part.height() > most)
+        return draw_text_in_font(text, wrap_width, font, target, position, color, align_x, align_y, outline,
+                                 shadow);
+    if (known.mask.width == 0) known.mask = render_text_mask(known.lines, *font, part);
+    const QPoint corner = corner_of(known.lines, position, align_x, align_y);
+    stamp_mask(target, known.mask, corner + part.topLeft() - known.lines.bounds.topLeft(), color, outline,
+               shadow);
 }
 
 void draw_text_in_font(std::u16string_view text, int wrap_width, const font& font, image& target,
@@ -98,29 +164,14 @@ void draw_text_in_font(std::u16string_view text, int wrap_width, const font& fon
 {
     if (text.empty()) return;
     const layout lines = lay_out(text, wrap_width, *font, alignment_flags(align_x, align_y));
-    const auto anchor = [](int align, int size) { return align == 1 ? size / 2 : align == 2 ? size : 0; };
-
-    // Far outside is as good as anywhere outside, and leaves room to calculate.
-    constexpr int far = 1 << 28;
-    const QPoint corner(std::clamp(position.x, -far, far) - anchor(align_x, lines.bounds.width()),
-                        std::clamp(position.y, -far, far) - anchor(align_y, lines.bounds.height()));
-    // Slanted letters reach out of their box.
-    const int reach = std::max(font->pixelSize(), 0) / 4 + 1;
-    const QRect inked = QRect(corner, lines.bounds.size()).adjusted(-reach, -reach, reach, reach);
+    const QPoint from_box = corner_of(lines, position, align_x, align_y) - lines.bounds.topLeft();
     // Only what can be seen is rendered, shifted copies included; a text may be much larger than the image.
-    const QRect seen = inked.intersected(QRect(0, 0, target.width, target.height).adjusted(-2, -2, 2, 2));
+    const QRect seen = inked_part(lines, *font)
+                           .translated(from_box)
+                           .intersected(QRect(0, 0, target.width, target.height).adjusted(-2, -2, 2, 2));
     if (seen.isEmpty()) return;
-    const image mask = render_text_mask(lines, *font, seen.translated(lines.bounds.topLeft() - corner));
-
-    const auto stamp = [&](int x, int y, lib::color with) {
-        composite_mask_in_color(target, mask, {seen.x() + x, seen.y() + y}, with, 0);
-    };
-    const int depth = outline.alpha != 0 ? 2 : 1;
-    stamp(depth, depth, shadow);
-    for (const int x : {1, -1})
-        for (const int y : {1, -1})
-            stamp(x, y, outline);
-    stamp(0, 0, color);
+    const image mask = render_text_mask(lines, *font, seen.translated(-from_box));
+    stamp_mask(target, mask, seen.topLeft(), color, outline, shadow);
 }
 
 void draw_text_fitted(image& target, math::point2<int> position, std::u16string_view text,

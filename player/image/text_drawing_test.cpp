@@ -120,6 +120,24 @@ TEST_F(text, is_shortened_in_its_middle)
     EXPECT_LE(fit_text(std::u16string(40, u'H'), "test", 1).size(), 20u);
 }
 
+// Texts of the interface are kept from one repaint to the next.
+TEST_F(text, with_a_named_font_looks_the_same_every_time)
+{
+    register_font("kept", sans);
+    const std::u16string words = u"some words, in two lines";
+    for (const int align : {0, 1, 2}) {
+        for (const math::point2<int> at : {math::point2<int>{150, 100}, {3, 190}, {299, -4}}) {
+            fill_image(target, 0, 0, 0, 0);
+            draw_text_in_font(words, 120, sans, target, at, white, align, align, red);
+            for (int i = 0; i < 2; ++i) {
+                image again = construct_image("BGRA", 8, 300, 200);
+                draw_text(words, 120, "kept", again, at, white, align, align, red);
+                EXPECT_TRUE(again.planes == target.planes) << align;
+            }
+        }
+    }
+}
+
 TEST_F(text, fonts_have_names_in_any_language)
 {
     EXPECT_EQ(make_font("ヒラギノ", 12, true, true)->family(), QString::fromUtf8("ヒラギノ"));
