@@ -1,13 +1,14 @@
 #include "player/base/parallel.h"
+#include "player/image/tables.h"
 #include "player/image/text_drawing.h"
+#include "player/media/frame_cache.h"
 #include "player/views/composition_testing.h"
 #include "player/views/preview_picture.h"
-#include "player/views/render_frame.h"
 
 #include <benchmark/benchmark.h>
 
-// A frame of the preview, from the layers' pictures to the bytes of the window. The time that counts on a busy
-// machine is the processor's, summed over all threads.
+// What the preview does for every frame of playback once the frames are in memory, from there to the bytes of
+// the window. The time that counts on a busy machine is the processor's, summed over all threads.
 
 namespace {
 
@@ -15,28 +16,55 @@ struct format {
     int width, height;
 };
 constexpr format formats[] = {{1920, 1080}, {3840, 2160}};
+constexpr int frames = 3;
 
-jiv::state composition(format size, int layers, bool with_alpha)
+// A sequence of which all frames are in the cache, as they come from OpenEXR files.
+track_info sequence(format size, int number, bool with_alpha)
 {
-    jiv::state document;
-    const auto soft = [&](int x, int y) {
-        const auto level = static_cast<std::uint8_t>((x + y) * 200 / (size.width + size.height));
-        return views::bgra{level, static_cast<std::uint8_t>(level / 2), level, 220};
-    };
-    for (int i = 0; i < layers; ++i)
-        document.tracks_.push_back(views::picture_layer(size.width, size.height, soft, with_alpha));
-    return document;
+    img::image frame = img::construct_image(with_alpha ? "BGRA" : "BGR", 16, size.width, size.height);
+    frame.attributes[0] = size.width / 2;
+    frame.attributes[1] = size.height / 2;
+    for (int k = 0; k < (with_alpha ? 4 : 3); ++k) {
+        auto* const halves = reinterpret_cast<std::uint16_t*>(frame.planes[k].data());
+        for (std::size_t i = 0; i < frame.pixel_count(); ++i)
+            halves[i] = img::float_table_index(static_cast<float>(i % 3571) / 3571 * (k == 3 ? 1.0f : 0.7f));
+    }
+    track_info layer;
+    layer.source_type = ti_source_type::sequence;
+    layer.visible = true;
+    layer.width = size.width;
+    layer.height = size.height;
+    layer.frames = frames;
+    layer.path = "/in/memory" + std::to_string(number) + "/";
+    for (int i = 0; i < frames; ++i) {
+        layer.names.edit().push_back(std::to_string(i) + ".exr");
+        frame.source_path = layer.path + layer.names->back();
+        const auto cached = std::make_shared<const img::image>(frame);
+        const cache_key key = layer.frame_cache_key(i, cache_resolution_type::full, layer.tf);
+        store_cached_frame(key, cached);
+        touch_cached_frame(key, cached);
+    }
+    return layer;
 }
 
-void paint(benchmark::State& run, jiv::state& document, format window_size, bool changes)
+void play(benchmark::State& run, bool with_alpha, format window_size, double zoom, bool stands_still = false)
 {
+    jiv::state document;
+    for (int i = 0; i < run.range(1); ++i)
+        document.tracks_.push_back(sequence(formats[run.range(0)], i, with_alpha));
+    document.set_zoom(zoom);
     img::image window = img::construct_image("BGRA", 8, window_size.width, window_size.height);
     views::preview_picture picture;
-    picture.draw(document, {window.width, window.height, false, {}}, window); // makes the layers' pictures
-    for (auto _ : run) {
-        if (changes) document.tracks_.back().image_fp_serial++; // as playback does
+    int frame = 0;
+    const auto paint = [&] {
+        document.set_time(frame);
+        if (!stands_still) frame = (frame + 1) % frames;
         picture.draw(document, {window.width, window.height, false, {}}, window);
-    }
+    };
+    paint();
+    for (auto _ : run)
+        paint();
+    flush_frame_cache();
 }
 
 void arguments(benchmark::internal::Benchmark* bench)
@@ -49,34 +77,25 @@ void arguments(benchmark::internal::Benchmark* bench)
 
 void layers_with_alpha(benchmark::State& run)
 {
-    const format size = formats[run.range(0)];
-    jiv::state document = composition(size, static_cast<int>(run.range(1)), true);
-    paint(run, document, size, true);
+    play(run, true, formats[run.range(0)], 1);
 }
 BENCHMARK(layers_with_alpha)->Apply(arguments);
 
 void layers_without_alpha(benchmark::State& run)
 {
-    const format size = formats[run.range(0)];
-    jiv::state document = composition(size, static_cast<int>(run.range(1)), false);
-    paint(run, document, size, true);
+    play(run, false, formats[run.range(0)], 1);
 }
 BENCHMARK(layers_without_alpha)->Apply(arguments);
 
 void fitted_into_a_window(benchmark::State& run)
 {
-    const format size = formats[run.range(0)];
-    jiv::state document = composition(size, static_cast<int>(run.range(1)), true);
-    document.set_zoom(1600.0 / size.width);
-    paint(run, document, {1600, 900}, true);
+    play(run, true, {1600, 900}, 1600.0 / formats[run.range(0)].width);
 }
 BENCHMARK(fitted_into_a_window)->Apply(arguments);
 
 void nothing_has_changed(benchmark::State& run)
 {
-    const format size = formats[run.range(0)];
-    jiv::state document = composition(size, static_cast<int>(run.range(1)), true);
-    paint(run, document, size, false);
+    play(run, true, formats[run.range(0)], 1, true);
 }
 BENCHMARK(nothing_has_changed)->Apply(arguments);
 

@@ -1,6 +1,7 @@
 #include "player/image/conversions.h"
 
 #include "player/image/color_encoding.h"
+#include "player/image/float_runs.h"
 #include "player/image/frame_layout.h"
 #include "player/image/kernels.h"
 #include "player/image/packed_rows.h"
@@ -70,39 +71,6 @@ void colors_to_bytes(const image& source, const transfer& tf, image& out)
     });
 }
 
-void colors_to_floats(const image& source, const transfer& tf, image_fp& out)
-{
-    const frame_layout at = layout_of(source);
-    if (at.color[0] < 0) return;
-    const bool packed = at.is_packed();
-    const float* table = packed                      ? tf.code_curve_table()
-                         : at.pixels == kind::halves ? tf.half_curve_table()
-                                                     : tf.byte_curve_table();
-    float* to[3] = {out.planes[0].data(), out.planes[1].data(), out.planes[2].data()};
-    parallel_pixels(source.width, source.height, [&](std::size_t first, std::size_t count) {
-        if (packed) {
-            const auto convert = at.pixels == kind::packed ? packed10_to_planes32 : packed10be_to_planes32;
-            convert(color_plane(source, at, 0) + 4 * first, to[2] + first, to[1] + first, to[0] + first,
-                    table, count);
-            return;
-        }
-        for (std::size_t k = 0; k < 3; ++k) {
-            if (at.pixels == kind::halves)
-                halves_through_table32(half_plane(source, at, k) + first, table + k * 65536, to[k] + first,
-                                       count);
-            else
-                bytes_through_table32(color_plane(source, at, k) + first, table + k * 256, to[k] + first,
-                                      count);
-        }
-    });
-}
-
-// Words named 'W' have been through the 3D table already.
-bool needs_lut3d(const image& source, const transfer& tf)
-{
-    return tf.has_lut3d() && !(source.names[0] == 'W' && source.bits[0] == 32);
-}
-
 bool comes_through_unchanged(const image& source, const transfer& tf)
 {
     return source.bits[0] <= 8 && tf.is_neutral_channel(0) && tf.is_neutral_channel(1) &&
@@ -158,14 +126,15 @@ void image_fp_to_image_planes(const image_fp& source, image& out, bool half_inde
             const std::uint8_t* table = k == 3 ? encode.alpha : encode.color;
             for (std::ptrdiff_t row = begin; row < end; ++row)
                 encode.convert(source.planes[k].data() + row * source.width, table,
-                               out.planes[k].data() + (top + row) * out.width, static_cast<std::size_t>(width));
+                               out.planes[k].data() + (top + row) * out.width,
+                               static_cast<std::size_t>(width));
         }
     });
 }
 
 void transfer_image(image& out, const image& source, const transfer& tf)
 {
-    if (needs_lut3d(source, tf)) {
+    if (!float_runs::can_convert(source, tf)) {
         tf.render_to_bgr8(source, out);
     } else if (comes_through_unchanged(source, tf)) {
         out = source;
@@ -179,13 +148,25 @@ void transfer_image(image& out, const image& source, const transfer& tf)
 void image_to_image_fp_via_transfer(image_fp& out, const image& source, const transfer& tf,
                                     bool srgb_saturation)
 {
-    if (needs_lut3d(source, tf)) {
+    if (!float_runs::can_convert(source, tf)) {
         tf.render_to_image_fp(source, out);
-    } else {
-        start_float_image(out, source);
-        colors_to_floats(source, tf, out);
+        tf.apply_hue_saturation_fp(out, srgb_saturation);
+        return;
     }
-    tf.apply_hue_saturation_fp(out, srgb_saturation);
+    transfer without_hue = tf;
+    const bool apart = srgb_saturation && tf.has_hue_saturation();
+    if (apart)
+        for (const int k : {0, 1, 2}) {
+            without_hue.set_hue(k, 0);
+            without_hue.set_saturation(k, 100);
+        }
+    const float_runs runs(source, without_hue);
+    allocate_image_fp(out, source.width, source.height, runs.has_alpha());
+    out.copy_attributes(source);
+    parallel_pixels(source.width, source.height, [&](std::size_t first, std::size_t count) {
+        runs.convert(first, count, planes_at(out, first));
+    });
+    if (apart) tf.apply_hue_saturation_fp(out, true);
 }
 
 void apply_transfer_in_place(image& target, const transfer& tf)

@@ -4,8 +4,7 @@
 #include "player/image/image_fp.h"
 #include "player/image/transfer.h"
 
-namespace img
-{
+namespace img {
 
 // Between 8 bits and floats, without a transfer: colour is sRGB-encoded in bytes and linear in floats.
 void image_to_image_fp(image_fp& out, const image& source);

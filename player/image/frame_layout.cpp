@@ -94,14 +94,11 @@ void start_float_image(image_fp& out, const image& source)
     const std::uint8_t* bytes = source.planes[alpha].data();
     const auto* halves = reinterpret_cast<const std::uint16_t*>(bytes);
     float* to = out.planes[3].data();
-    std::array<float, 256> share;
-    for (std::size_t i = 0; i < 256; ++i)
-        share[i] = static_cast<float>(static_cast<double>(i) / 255);
     parallel_pixels(source.width, source.height, [&](std::size_t first, std::size_t count) {
         if (source.bits[alpha] == 16)
             halves_to_floats(halves + first, to + first, count);
         else
-            bytes_through_table32(bytes + first, share.data(), to + first, count);
+            bytes_to_shares(bytes + first, to + first, count);
     });
 }
 

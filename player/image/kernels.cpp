@@ -2,6 +2,8 @@
 
 #include "player/image/wide_loops.h"
 
+#include <immintrin.h>
+
 #include <algorithm>
 #include <bit>
 #include <cstring>
@@ -75,9 +77,28 @@ void halves_to_bytes(const std::uint16_t* from, std::uint8_t* to, std::size_t co
     halves_through_table8(from, half_to_byte_table.data(), to, count);
 }
 
+WIDE_LOOPS void bytes_to_shares(const std::uint8_t* from, float* to, std::size_t count)
+{
+    each_value(count, [=](std::size_t i) { to[i] = static_cast<float>(from[i]) / 255; });
+}
+
+// Eight at a time, by the processor itself. It gives what the table gives, but for the bits within a NaN.
+__attribute__((target("avx,f16c"))) static std::size_t widen_halves(const std::uint16_t* from, float* to,
+                                                                    std::size_t count)
+{
+    std::size_t i = 0;
+    for (; i + 8 <= count; i += 8) {
+        const __m128i halves = _mm_loadu_si128(reinterpret_cast<const __m128i*>(from + i));
+        _mm256_storeu_ps(to + i, _mm256_cvtph_ps(halves));
+    }
+    return i;
+}
+
 void halves_to_floats(const std::uint16_t* from, float* to, std::size_t count)
 {
-    halves_through_table32(from, half_to_float_table.data(), to, count);
+    static const bool wide = __builtin_cpu_supports("f16c");
+    const std::size_t done = wide ? widen_halves(from, to, count) : 0;
+    halves_through_table32(from + done, half_to_float_table.data(), to + done, count - done);
 }
 
 } // namespace img

@@ -58,6 +58,7 @@ void floats_through_hi16_table8(const float* from, const std::uint8_t* table, st
                                 std::size_t count);
 void halves_to_bytes(const std::uint16_t* from, std::uint8_t* to, std::size_t count);
 void halves_to_floats(const std::uint16_t* from, float* to, std::size_t count);
+void bytes_to_shares(const std::uint8_t* from, float* to, std::size_t count); // 255 becomes 1
 
 // Fill such tables with rule(float), which several threads may call at once.
 template <class Rule>

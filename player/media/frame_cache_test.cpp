@@ -206,7 +206,7 @@ TEST_F(frame_loaders, unchanged_frames_are_shared_and_others_made_in_spare_memor
     EXPECT_NE(load(key).image, graded.image);
 
     std::shared_ptr<img::image_fp> spare_fp;
-    const auto linear = cache_load_file_frame_fp(key, false, {}, channel_view::b_color, spare_fp);
+    const auto linear = make_float_picture(*first.image, {}, channel_view::b_color, spare_fp);
     ASSERT_TRUE(linear);
     EXPECT_NEAR(linear->planes[0][0], 0.127, 0.001);
     EXPECT_EQ(linear->planes[1][0], 0);

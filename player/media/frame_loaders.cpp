@@ -150,16 +150,6 @@ shown_frame show(const cache_key& key, const origin& from, channel_view channels
     return {out, false};
 }
 
-std::shared_ptr<const img::image_fp> show_fp(const cache_key& key, const origin& from, channel_view channels,
-                                             std::shared_ptr<img::image_fp>& spare)
-{
-    const cached_frame frame = keep_frame(key, from);
-    if (!frame) return {};
-    const auto out = image_to_fill(spare);
-    apply_view_to_image_fp(*out, *frame, from.tf, channels);
-    return out;
-}
-
 } // namespace
 
 void read_frame_file(img::image& out, const cache_key& key)
@@ -182,15 +172,6 @@ shown_frame cache_load_file_frame(const cache_key& key, bool check_stale, const 
     return load_reporting(key.name, [&] { return show(key, from, channels, spare); });
 }
 
-std::shared_ptr<const img::image_fp> cache_load_file_frame_fp(const cache_key& key, bool check_stale,
-                                                              const img::transfer& tf, channel_view channels,
-                                                              std::shared_ptr<img::image_fp>& spare)
-{
-    if (!img::is_supported_image(key.name)) return {};
-    const origin from = file_origin(key, check_stale, tf);
-    return load_reporting(key.name, [&] { return show_fp(key, from, channels, spare); });
-}
-
 shown_frame cache_load_layer_frame(const cache_key& key, const track_info& layer, std::int32_t frame,
                                    const img::transfer& tf, channel_view channels,
                                    std::shared_ptr<img::image>& spare)
@@ -199,13 +180,15 @@ shown_frame cache_load_layer_frame(const cache_key& key, const track_info& layer
     return load_reporting(key.name, [&] { return show(key, from, channels, spare); });
 }
 
-std::shared_ptr<const img::image_fp> cache_load_layer_frame_fp(const cache_key& key, const track_info& layer,
-                                                               std::int32_t frame, const img::transfer& tf,
-                                                               channel_view channels,
-                                                               std::shared_ptr<img::image_fp>& spare)
+std::shared_ptr<const img::image_fp> make_float_picture(const img::image& source, const img::transfer& tf,
+                                                        channel_view channels,
+                                                        std::shared_ptr<img::image_fp>& spare)
 {
-    const origin from = layer_origin(key, layer, frame, tf);
-    return load_reporting(key.name, [&] { return show_fp(key, from, channels, spare); });
+    return load_reporting(source.source_path, [&]() -> std::shared_ptr<const img::image_fp> {
+        const auto out = image_to_fill(spare);
+        apply_view_to_image_fp(*out, source, tf, channels);
+        return out;
+    });
 }
 
 std::shared_ptr<const img::image> find_frame_in_memory(cache_key key)

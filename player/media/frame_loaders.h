@@ -24,18 +24,16 @@ struct shown_frame {
 // it.
 shown_frame cache_load_file_frame(const cache_key& key, bool check_stale, const img::transfer& tf,
                                   channel_view channels, std::shared_ptr<img::image>& spare);
-std::shared_ptr<const img::image_fp> cache_load_file_frame_fp(const cache_key& key, bool check_stale,
-                                                              const img::transfer& tf, channel_view channels,
-                                                              std::shared_ptr<img::image_fp>& spare);
 
 // A frame that the layer's own reader delivers.
 shown_frame cache_load_layer_frame(const cache_key& key, const track_info& layer, std::int32_t frame,
                                    const img::transfer& tf, channel_view channels,
                                    std::shared_ptr<img::image>& spare);
-std::shared_ptr<const img::image_fp> cache_load_layer_frame_fp(const cache_key& key, const track_info& layer,
-                                                               std::int32_t frame, const img::transfer& tf,
-                                                               channel_view channels,
-                                                               std::shared_ptr<img::image_fp>& spare);
+
+// The colours of a frame in floats; null when there is no memory for them.
+std::shared_ptr<const img::image_fp> make_float_picture(const img::image& source, const img::transfer& tf,
+                                                        channel_view channels,
+                                                        std::shared_ptr<img::image_fp>& spare);
 
 // A frame from which the one of this key can be made without reading a file: itself, or one that is less far
 // on its way. Null when there is none in memory.

@@ -26,8 +26,8 @@ track_info::picture_facts track_info::current_picture(const composition_context&
     const shown_source wanted = wanted_source(frame, at);
     if (current_image && current_source == wanted)
         return {current_image, current_image->width, current_image->height};
-    if (current_image_fp && current_source_fp == wanted)
-        return {current_image_fp, current_image_fp->width, current_image_fp->height};
+    if (decoded_frame && current_source_fp == wanted)
+        return {decoded_frame, decoded_frame->width, decoded_frame->height};
     if (!is_image_like(source_type) || failed_lately(frame)) return {};
 
     cached_frame decoded;

@@ -1,6 +1,7 @@
 #include "platform/system.h"
 #include "player/base/parallel.h"
 #include "player/image/conversions.h"
+#include "player/image/float_runs.h"
 #include "player/image/kernels.h"
 #include "player/media/channel_display.h"
 #include "player/media/frame_cache.h"
@@ -42,44 +43,60 @@ const img::image_fp* track_info::load_frame_fp(std::int32_t source_frame, const 
     return current_image_fp.get();
 }
 
-void track_info::load_stored_frame_fp(std::int32_t source_frame, const composition_context& at)
+const img::image* track_info::decoded_frame_at(const composition_context& at)
+{
+    const std::int32_t source_frame = source_frame_index_at(at.time);
+    if (source_frame < 0 || !is_image_like(source_type) || channels != channel_view::rgb || has_color_keys())
+        return nullptr;
+    hold_decoded_frame(source_frame, at);
+    return decoded_frame && img::float_runs::can_convert(*decoded_frame, tf) ? decoded_frame.get() : nullptr;
+}
+
+void track_info::hold_decoded_frame(std::int32_t source_frame, const composition_context& at)
 {
     const shown_source wanted = wanted_source(source_frame, at);
-    if (current_image_fp && current_source_fp == wanted &&
-        (at.from_memory || !file_has_changed(*current_image_fp, last_check_time_fp)))
+    if (decoded_frame && current_source_fp == wanted &&
+        (at.from_memory || !file_has_changed(*decoded_frame, last_check_time_fp)))
         return;
     invalidate_image_fp();
     if (wanted.name.empty() || failed_lately(source_frame)) return;
 
     if (reads_directly(at)) {
-        const auto decoded = read_directly(source_frame, at.from_memory);
-        if (!decoded && at.from_memory) return;
-        if (decoded) show_image_fp(*decoded);
+        decoded_frame = read_directly(source_frame, at.from_memory);
+        if (!decoded_frame && at.from_memory) return;
     } else {
         const cache_key key = frame_cache_key(source_frame, at.resolution, load_transfer());
         const cached_frame held = at.from_memory ? find_frame_in_memory(key) : nullptr;
         if (!held && at.from_memory) return;
         const bool check_stale = auto_update && !at.from_memory;
-        current_image_fp =
-            is_reader_kind(source_type)
-                ? cache_load_layer_frame_fp(key, *this, source_frame, load_transfer(), channels,
-                                            spare_image_fp)
-                : cache_load_file_frame_fp(key, check_stale, load_transfer(), channels, spare_image_fp);
-        if (current_image_fp) apply_color_keys_fp();
+        decoded_frame = cache_fetch_frame(key, *this, source_frame, check_stale, load_transfer());
     }
     current_source_fp = wanted;
     last_check_time_fp = at.from_memory ? 0 : platform::clock_ms();
-    note_result(source_frame, current_image_fp != nullptr);
-    if (width == 0 && current_image_fp) learn_size();
+    note_result(source_frame, decoded_frame != nullptr);
+    if (width == 0 && decoded_frame) learn_size();
 }
 
 // The first picture tells the size, also when it comes late: frames may be listed before they are rendered.
 void track_info::learn_size()
 {
     const int factor = cache_factor(current_source_fp.resolution);
-    width = current_image_fp->width * factor;
-    height = current_image_fp->height * factor;
+    width = decoded_frame->width * factor;
+    height = decoded_frame->height * factor;
     if (crop_wh.x <= 1 && crop_wh.y <= 1) crop_wh = {width, height};
+}
+
+void track_info::load_stored_frame_fp(std::int32_t source_frame, const composition_context& at)
+{
+    hold_decoded_frame(source_frame, at);
+    if (!decoded_frame || current_image_fp) return;
+    current_image_fp = make_float_picture(*decoded_frame, load_transfer(), channels, spare_image_fp);
+    if (current_image_fp) {
+        apply_color_keys_fp();
+    } else {
+        decoded_frame.reset();
+        note_result(source_frame, false);
+    }
 }
 
 std::shared_ptr<img::image_fp> track_info::take_spare_image_fp()

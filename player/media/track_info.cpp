@@ -76,6 +76,7 @@ void track_info::invalidate_image_fp()
     if (current_image_fp && current_image_fp.use_count() == 1)
         spare_image_fp = std::const_pointer_cast<img::image_fp>(current_image_fp);
     current_image_fp.reset();
+    decoded_frame.reset();
     image_fp_serial = next_serial.fetch_add(1); // of the picture that comes next
 }
 

@@ -171,6 +171,7 @@ struct track_info {
     std::int64_t last_check_time = 0;  // when its file was last looked at, on platform::clock_ms
     std::int32_t image_generation = 0; // grows with every load
     std::shared_ptr<img::image> spare_image;
+    std::shared_ptr<const img::image> decoded_frame; // what the float picture is made from, maybe the cache's
     std::shared_ptr<const img::image_fp> current_image_fp; // never the cache's
     std::uint64_t image_fp_serial = 0;                     // no other picture of the process has had it
     shown_source current_source_fp;
@@ -406,6 +407,9 @@ struct track_info {
     // The same for the frame under a position of the timeline.
     const img::image* frame_image_at(const composition_context& at);
     const img::image_fp* frame_image_fp_at(const composition_context& at);
+    // The frame as it was decoded, for those who take its colours through `tf` themselves, a few rows at a
+    // time. Null too for a layer whose picture takes more than that: the functions above have all of them.
+    const img::image* decoded_frame_at(const composition_context& at);
 
     // --- What the current frame's file says (track_attributes.cpp). These read no pixels that are in memory
     // already.
@@ -586,6 +590,7 @@ struct track_info {
     void apply_color_keys();
     std::shared_ptr<img::image> take_spare_image();
 
+    void hold_decoded_frame(std::int32_t source_frame, const composition_context& at);
     void load_stored_frame_fp(std::int32_t source_frame, const composition_context& at);
     void learn_size();
     void show_image_fp(const img::image& decoded);

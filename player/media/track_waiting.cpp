@@ -11,7 +11,7 @@ std::shared_ptr<awaited_frame> track_info::await_frame(std::int32_t source_frame
     if (source_frame < 0 || !is_image_like(source_type)) return nullptr;
     const shown_source wanted = wanted_source(source_frame, at);
     if (wanted.name.empty() || failed_lately(source_frame)) return nullptr;
-    const bool is_shown = current_image_fp && current_source_fp == wanted;
+    const bool is_shown = decoded_frame && current_source_fp == wanted;
     if (is_shown && !is_file_check_due(last_check_time_fp)) return nullptr;
 
     const auto frame = std::make_shared<awaited_frame>();
@@ -21,7 +21,7 @@ std::shared_ptr<awaited_frame> track_info::await_frame(std::int32_t source_frame
     frame->key = frame->past_cache ? direct_key(source_frame)
                                    : frame_cache_key(source_frame, at.resolution, load_transfer());
     if (is_shown)
-        frame->shown_file_time = current_image_fp->file_time;
+        frame->shown_file_time = decoded_frame->file_time;
     else if (!frame->past_cache)
         frame->frame = find_frame_in_memory(frame->key);
     else if (direct_source_key == frame->key)

@@ -3,6 +3,7 @@
 #include "player/document/state.h"
 #include "player/image/color_encoding.h"
 #include "player/image/conversions.h"
+#include "player/media/frame_cache.h"
 
 #include <QGuiApplication>
 
@@ -54,6 +55,24 @@ inline track_info plain_layer(int width, int height, bgra color)
 {
     return picture_layer(
         width, height, [&](int, int) { return color; }, color[3] != 255);
+}
+
+// The same picture as the only frame of a sequence that is in the cache, from where it comes as it was
+// decoded.
+inline track_info cached_layer(const track_info& shown)
+{
+    static int number = 0;
+    track_info layer = shown;
+    layer.renew_id();
+    layer.source_type = ti_source_type::sequence;
+    layer.path = "/in/memory/";
+    layer.names.edit() = {std::to_string(number++) + ".exr"};
+    auto frame = std::make_shared<img::image>(*shown.clipboard_image);
+    frame->source_path = layer.path + layer.names->front();
+    const cache_key key = layer.frame_cache_key(0, cache_resolution_type::full, layer.tf);
+    store_cached_frame(key, frame);
+    touch_cached_frame(key, frame);
+    return layer;
 }
 
 // A pixel as a file would hold it.

@@ -49,12 +49,23 @@ void compile(const img::transfer& transfer)
 struct workspace {
     img::image_fp left_eye;
     img::image_fp adjusted;
-    std::array<std::vector<float>, 4> row;
+    std::array<std::vector<float>, 4> converted;
+    std::array<std::vector<float>, 4> scaled;
 };
 workspace& this_workspace()
 {
     static thread_local workspace mine;
     return mine;
+}
+
+std::array<float*, 4> row_of(std::array<std::vector<float>, 4>& planes, size_t count, bool with_alpha)
+{
+    std::array<float*, 4> row{};
+    for (size_t k = 0; k < (with_alpha ? 4 : 3); ++k) {
+        if (planes[k].size() < count) planes[k].resize(count);
+        row[k] = planes[k].data();
+    }
+    return row;
 }
 
 } // namespace
@@ -73,13 +84,15 @@ struct compositor::canvas_rows {
     }
 };
 
-compositor::compositor(const frame_plan& plan) : plan_(plan), made_(plan.frames.size())
+compositor::compositor(const frame_plan& plan)
+    : plan_(plan), made_(plan.frames.size()), runs_(plan.frames.size())
 {
     std::vector<picture> frames(plan.frames.size());
     for (size_t i = 0; i < frames.size(); ++i)
         frames[i] = plan.frames[i].frame;
     for (size_t i = 0; i < frames.size(); ++i) {
         const frame_recipe& recipe = plan.frames[i];
+        if (recipe.frame.decoded) runs_[i].emplace(*recipe.frame.decoded, *recipe.frame.transfer);
         const frame_recipe* const source =
             recipe.source >= 0 ? &plan.frames[static_cast<size_t>(recipe.source)] : nullptr;
         frames[i] = prepare_frame(recipe, source,
@@ -111,7 +124,8 @@ compositor::~compositor()
 void compositor::add(const planned_layer& layer, const picture& frame, std::vector<shown>& to) const
 {
     if (!frame || layer.across.n <= 0 || layer.down.n <= 0) return;
-    shown added{&layer, frame, {}, {}};
+    const auto& runs = runs_[static_cast<size_t>(layer.frame)];
+    shown added{&layer, frame, {}, runs ? &*runs : nullptr, {}};
     const std::int64_t width = layer.across.of(frame.width), height = layer.down.of(frame.height);
     const bool adjusts = layer.adjustment.has_value();
     added.bounds.left = layer.centre.x - (adjusts ? width / 2 : layer.across.of(frame.origin_x));
@@ -127,7 +141,7 @@ void compositor::add(const planned_layer& layer, const picture& frame, std::vect
         added.columns = scaled_columns(frame.width, layer.across, left - added.bounds.left,
                                        static_cast<size_t>(right - left), flip_x);
     added.opaque = !adjusts && layer.opacity == 100 &&
-                   img::row_blender(layer.alpha, layer.blend, 1, frame.has_alpha()).replaces();
+                   img::row_blender(layer.alpha, layer.blend, 1, frame.has_alpha).replaces();
     if (adjusts) compile(layer.adjustment->transfer);
     to.push_back(std::move(added));
 }
@@ -211,39 +225,44 @@ void compositor::draw_frame(const shown& layer, const wide_rect& clip, int opaci
     if (part.empty() || opacity == 0) return;
     const planned_layer& plan = *layer.layer;
     const img::row_blender blend(plan.alpha, plan.blend, static_cast<float>(opacity) / 100,
-                                 layer.frame.has_alpha());
+                                 layer.frame.has_alpha);
     const auto count = static_cast<size_t>(part.width());
     const std::int64_t left = part.left - layer.bounds.left;
 
-    std::array<const float*, 4> scaled{};
+    std::array<const float*, 4> source{};
     std::int64_t scaled_y = -1;
     for (std::int64_t y = part.top; y < part.bottom; ++y) {
         const std::int64_t source_y =
             scaled_row(y - layer.bounds.top, plan.down, layer.frame.height, plan.flip_y);
-        if (!layer.scaled) {
-            blend(layer.frame.row(source_y, left), rows.at(part.left, y), count);
-            continue;
-        }
-        if (source_y != scaled_y) scaled = scale_row(layer, source_y, left, count);
+        if (!layer.scaled)
+            source = row(layer, source_y, left, count);
+        else if (source_y != scaled_y)
+            source = scale_row(layer, source_y, left, count);
         scaled_y = source_y;
-        blend(scaled, rows.at(part.left, y), count);
+        blend(source, rows.at(part.left, y), count);
     }
 }
 
-// Into the workspace of this thread. `left` is a column of the scaled frame.
+// Part of a row of the frame. What has to be made for it stands in the workspace of this thread.
+std::array<const float*, 4> compositor::row(const shown& layer, std::int64_t y, std::int64_t left,
+                                            size_t count) const
+{
+    if (!layer.runs) return layer.frame.row(y, left);
+    const std::array<float*, 4> made = row_of(this_workspace().converted, count, layer.frame.has_alpha);
+    layer.runs->convert(layer.frame.index(left, y), count, made);
+    return {made[0], made[1], made[2], made[3]};
+}
+
+// The same of the scaled frame, whose columns `left` counts.
 std::array<const float*, 4> compositor::scale_row(const shown& layer, std::int64_t y, std::int64_t left,
                                                   size_t count) const
 {
-    const std::array<const float*, 4> source = layer.frame.row(y);
-    std::array<const float*, 4> scaled{};
-    for (size_t k = 0; k < 4; ++k) {
-        if (!source[k]) continue;
-        std::vector<float>& to = this_workspace().row[k];
-        to.resize(std::max(to.size(), count));
-        layer.columns.apply(source[k], static_cast<size_t>(left - layer.columns.first()), count, to.data());
-        scaled[k] = to.data();
-    }
-    return scaled;
+    const auto source = row(layer, y, 0, static_cast<size_t>(layer.frame.width));
+    const std::array<float*, 4> made = row_of(this_workspace().scaled, count, layer.frame.has_alpha);
+    for (size_t k = 0; k < 4; ++k)
+        if (made[k])
+            layer.columns.apply(source[k], static_cast<size_t>(left - layer.columns.first()), count, made[k]);
+    return {made[0], made[1], made[2], made[3]};
 }
 
 // Changes the colours under the layer and leaves alone how much they cover.
@@ -271,16 +290,16 @@ void compositor::adjust(const shown& layer, const canvas_rows& rows) const
 
     // The mask says how much each pixel changes.
     const img::row_blender blend(img::alpha_type::normal, img::blend_type::normal,
-                                 static_cast<float>(plan.opacity) / 100, layer.frame.has_alpha());
+                                 static_cast<float>(plan.opacity) / 100, layer.frame.has_alpha);
     const std::int64_t left = part.left - layer.bounds.left;
     for (std::int64_t y = part.top; y < part.bottom; ++y) {
         const auto colors = adjusted_row(y);
         std::array<const float*, 4> source{colors[0], colors[1], colors[2], nullptr};
-        if (layer.frame.has_alpha()) {
+        if (layer.frame.has_alpha) {
             const std::int64_t source_y =
                 scaled_row(y - layer.bounds.top, plan.down, layer.frame.height, false);
-            source[3] = layer.scaled ? scale_row(layer, source_y, left, count)[3]
-                                     : layer.frame.row(source_y, left)[3];
+            source[3] = (layer.scaled ? scale_row(layer, source_y, left, count)
+                                      : row(layer, source_y, left, count))[3];
         }
         std::array<float*, 4> target = rows.at(part.left, y);
         target[3] = nullptr;

@@ -1,9 +1,11 @@
 #pragma once
 
+#include "player/image/float_runs.h"
 #include "player/image/image_fp.h"
 #include "player/views/frame_plan.h"
 #include "player/views/scaled_columns.h"
 
+#include <optional>
 #include <vector>
 
 namespace views {
@@ -27,7 +29,8 @@ class compositor
     struct shown {
         const planned_layer* layer;
         picture frame;
-        wide_rect bounds; // on the output
+        wide_rect bounds;                      // on the output
+        const img::float_runs* runs = nullptr; // when the frame has yet to be converted
         scaled_columns columns;
         bool scaled = false;
         bool opaque = false; // inside its bounds and its clip nothing else is seen
@@ -39,6 +42,8 @@ class compositor
     void fill_background(const canvas_rows& rows) const;
     void draw(const shown& layer, const canvas_rows& rows) const;
     void draw_frame(const shown& layer, const wide_rect& clip, int opacity, const canvas_rows& rows) const;
+    std::array<const float*, 4> row(const shown& layer, std::int64_t y, std::int64_t left,
+                                    std::size_t count) const;
     std::array<const float*, 4> scale_row(const shown& layer, std::int64_t y, std::int64_t left,
                                           std::size_t count) const;
     void adjust(const shown& layer, const canvas_rows& rows) const;
@@ -46,9 +51,10 @@ class compositor
     void finish(const canvas_rows& rows) const;
 
     const frame_plan& plan_;
-    std::vector<img::image_fp> made_; // planes that the frames' preparation has changed
-    std::vector<shown> left_, right_; // from the bottom to the top
-    img::image_fp checkerboard_;      // empty when there is none to show
+    std::vector<img::image_fp> made_;                  // planes that the frames' preparation has changed
+    std::vector<std::optional<img::float_runs>> runs_; // of the frames that come as they were decoded
+    std::vector<shown> left_, right_;                  // from the bottom to the top
+    img::image_fp checkerboard_;                       // empty when there is none to show
 };
 
 } // namespace views

@@ -92,18 +92,22 @@ class frame_list
 
     std::vector<frame_recipe> recipes;
     std::vector<int> places;
+    std::vector<bool> lenders; // layers that lend their alpha
 
   private:
     frame_recipe recipe_of(jiv::state& document, int index, const composition_context& context) const;
 };
 
 frame_list::frame_list(jiv::state& document, const composition_context& context)
-    : places(static_cast<std::size_t>(document.layer_count()), -1)
+    : places(static_cast<std::size_t>(document.layer_count()), -1), lenders(places.size(), false)
 {
     // Lower layers first: they lend their alpha as it is after their own recipe.
     const std::vector<int> needed = needed_layers(document);
-    for (std::size_t i = 0; i < needed.size(); ++i)
+    for (std::size_t i = 0; i < needed.size(); ++i) {
         places[static_cast<std::size_t>(needed[i])] = static_cast<int>(i);
+        const int source = alpha_source_of(document, needed[i]);
+        if (source < document.layer_count()) lenders[static_cast<std::size_t>(source)] = true;
+    }
     for (const int index : needed)
         recipes.push_back(recipe_of(document, index, context));
 }
@@ -112,8 +116,6 @@ frame_recipe frame_list::recipe_of(jiv::state& document, int index, const compos
 {
     track_info& layer = document.layer_at(index);
     frame_recipe recipe;
-    if (const img::image_fp* const frame = layer.frame_image_fp_at(context)) recipe.frame = picture(*frame);
-    recipe.serial = layer.image_fp_serial;
     if (is_image_like(layer.source_type) && !context.caching_disabled && !layer.disable_cache)
         recipe.reduction = cache_factor(context.resolution);
     // What an adjustment layer inverts is the picture under it.
@@ -121,7 +123,17 @@ frame_recipe frame_list::recipe_of(jiv::state& document, int index, const compos
     recipe.invert_alpha = layer.invert_alpha;
 
     const int source = alpha_source_of(document, index);
-    if (source >= document.layer_count()) return recipe;
+    const bool borrows = source < document.layer_count();
+    const bool needs_planes =
+        borrows || recipe.invert_color || recipe.invert_alpha || lenders[static_cast<std::size_t>(index)];
+    const img::image* const decoded = needs_planes ? nullptr : layer.decoded_frame_at(context);
+    if (decoded)
+        recipe.frame = picture(*decoded, layer.tf);
+    else if (const img::image_fp* const frame = layer.frame_image_fp_at(context))
+        recipe.frame = picture(*frame);
+    recipe.serial = layer.image_fp_serial;
+    if (!borrows) return recipe;
+
     const track_info& lender = document.layer_at(source);
     recipe.source = places[static_cast<std::size_t>(source)];
     recipe.source_cropped = lender.crop;

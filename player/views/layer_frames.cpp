@@ -2,6 +2,7 @@
 
 #include "player/base/parallel.h"
 #include "player/image/color_encoding.h"
+#include "player/image/frame_layout.h"
 #include "player/image/image_pool.h"
 #include "player/image/kernels.h"
 #include "player/views/scaled_columns.h"
@@ -46,7 +47,7 @@ const float* table_of(alpha_source_range range)
 
 bool has_channel(const picture& from, alpha_source_channel channel)
 {
-    return channel == alpha_source_channel::luma || from.planes[static_cast<std::size_t>(channel) & 3];
+    return channel != alpha_source_channel::alpha || from.has_alpha;
 }
 
 // A row of a channel where it lies, or the luma made in `scratch`.
@@ -187,14 +188,21 @@ void invert(const picture& frame, std::size_t plane, float* to)
 
 picture::picture(const img::image_fp& whole)
     : width(whole.width), height(whole.height), origin_x(whole.origin_x), origin_y(whole.origin_y),
-      stride(static_cast<std::size_t>(whole.width)), planes(planes_at(whole, 0))
+      has_alpha(whole.has_alpha()), stride(static_cast<std::size_t>(whole.width)), planes(planes_at(whole, 0))
+{
+}
+
+picture::picture(const img::image& frame, const img::transfer& tf)
+    : width(frame.width), height(frame.height), origin_x(frame.attributes[0]), origin_y(frame.attributes[1]),
+      has_alpha(frame.names[static_cast<std::size_t>(img::layout_of(frame).extra)] != 0),
+      stride(static_cast<std::size_t>(frame.width)), decoded(&frame), transfer(&tf)
 {
 }
 
 std::array<const float*, 4> picture::row(std::int64_t y, std::int64_t x) const
 {
-    const auto start = static_cast<std::size_t>(y) * stride + static_cast<std::size_t>(x);
-    return {planes[0] + start, planes[1] + start, planes[2] + start, planes[3] ? planes[3] + start : nullptr};
+    const std::size_t i = index(x, y);
+    return {planes[0] + i, planes[1] + i, planes[2] + i, has_alpha ? planes[3] + i : nullptr};
 }
 
 picture half_of(const picture& whole, bool right)
@@ -202,7 +210,7 @@ picture half_of(const picture& whole, bool right)
     picture half = whole;
     half.width /= 2;
     half.origin_x /= 2;
-    if (right) half.planes = whole.row(0, half.width);
+    if (right) half.start += static_cast<std::size_t>(half.width);
     return half;
 }
 
@@ -212,7 +220,7 @@ picture prepare_frame(const frame_recipe& recipe, const frame_recipe* source, co
     const picture& frame = recipe.frame;
     if (!frame) return frame;
     const bool borrows = source && lender && has_channel(lender, recipe.channel);
-    const bool inverts_own = !borrows && recipe.invert_alpha && frame.has_alpha();
+    const bool inverts_own = !borrows && recipe.invert_alpha && frame.has_alpha;
 
     picture result = frame;
     if (!recipe.invert_color && !borrows && !inverts_own) return result;
@@ -231,6 +239,7 @@ picture prepare_frame(const frame_recipe& recipe, const frame_recipe* source, co
         borrow_alpha(recipe, *source, lender, make_plane(3));
     else if (inverts_own)
         invert(frame, 3, make_plane(3));
+    result.has_alpha |= borrows;
     return result;
 }
 

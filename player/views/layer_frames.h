@@ -1,6 +1,7 @@
 #pragma once
 
 #include "player/image/image_fp.h"
+#include "player/image/transfer.h"
 #include "player/media/layer_types.h"
 #include "player/views/rectangles.h"
 
@@ -11,19 +12,29 @@
 // may be inverted.
 namespace views {
 
-// A picture whose planes lie somewhere else, maybe as part of a larger one.
+// A picture that lies somewhere else, maybe as part of a larger one: in planes of floats, or as a decoded
+// frame whose colours have yet to be converted.
 struct picture {
     int width = 0; // 0: no picture
     int height = 0;
     int origin_x = 0;
     int origin_y = 0;
+    bool has_alpha = false;
+    std::size_t start = 0;                // of the first pixel, in all planes
     std::size_t stride = 0;               // values from one row to the next
     std::array<const float*, 4> planes{}; // blue, green, red and alpha, which may be null
+    const img::image* decoded = nullptr;  // instead of planes, with the transfer that it needs
+    const img::transfer* transfer = nullptr;
 
     picture() = default;
     explicit picture(const img::image_fp& whole);
+    picture(const img::image& frame, const img::transfer& tf);
     explicit operator bool() const { return width > 0 && height > 0; }
-    bool has_alpha() const { return planes[3] != nullptr; }
+    std::size_t index(std::int64_t x, std::int64_t y) const
+    {
+        return start + static_cast<std::size_t>(y) * stride + static_cast<std::size_t>(x);
+    }
+    // For pictures that have planes.
     std::array<const float*, 4> row(std::int64_t y, std::int64_t x = 0) const;
     friend bool operator==(const picture&, const picture&) = default;
 };
@@ -54,8 +65,9 @@ struct frame_recipe {
     friend bool operator==(const frame_recipe&, const frame_recipe&) = default;
 };
 
-// Follows a recipe. `lender` is the source's picture, maybe prepared itself. Planes that change are made in
-// `made`, which comes from the pool then; the others are those of the frame.
+// Follows a recipe; frames that it changes or borrows from have planes. `lender` is the source's picture,
+// maybe prepared itself. Planes that change are made in `made`, which comes from the pool then; the others
+// are those of the frame.
 picture prepare_frame(const frame_recipe& recipe, const frame_recipe* source, const picture& lender,
                       img::image_fp& made);
 

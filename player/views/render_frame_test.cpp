@@ -107,11 +107,16 @@ TEST_F(render, columns_between_pixels_are_mixed_in_quarters)
         const auto value = static_cast<std::uint8_t>(x == 0 ? 0 : 255);
         return bgra{value, value, value, 255};
     };
-    add(picture_layer(2, 1, ramp)).scale_x = 150; // columns at 0, 2/3 and 4/3 of a pixel
-    const img::image_fp out = rendered(3, 1);
-    EXPECT_EQ(out.planes[0][0], 0);
-    EXPECT_EQ(out.planes[0][1], 0.5f);
-    EXPECT_EQ(out.planes[0][2], 1);
+    track_info& layer = add(picture_layer(2, 1, ramp));
+    layer.scale_x = 150; // columns at 0, 2/3 and 4/3 of a pixel
+    const std::vector<float> expected{0, 0.5f, 1};
+    const auto blues = [&] {
+        const img::image_fp out = rendered(3, 1);
+        return std::vector<float>(out.planes[0].begin(), out.planes[0].end());
+    };
+    EXPECT_EQ(blues(), expected);
+    layer.flip_x = true;
+    EXPECT_EQ(blues(), (std::vector<float>{1, 0.5f, 0}));
 }
 
 TEST_F(render, shows_what_crop_and_mask_leave)
@@ -297,6 +302,37 @@ TEST_F(render, positions_and_factors_may_be_anything)
         EXPECT_EQ(pixel_at(out, 20, 32), green) << zoom;
         EXPECT_EQ(pixel_at(out, 33, 32), blue) << zoom;
     }
+}
+
+// Rows of cached frames are converted when they are needed. Frames that others borrow from are converted
+// whole.
+TEST_F(render, cached_frames_look_like_any_other_picture)
+{
+    const auto pattern = [](int x, int y) {
+        return bgra{std::uint8_t(7 * x), std::uint8_t(5 * y), std::uint8_t(x + y), std::uint8_t(255 - x)};
+    };
+    for (const bool graded : {false, true}) {
+        for (const bool with_alpha : {false, true}) {
+            track_info shown = picture_layer(61, 43, pattern, with_alpha);
+            shown.target_view = target_view_type::side_by_side_full;
+            if (graded) shown.set_exposure_rgb({1, 0, -1});
+            if (graded) shown.set_hue_rgb({40, 40, 40});
+            for (const double zoom : {1.0, 0.7, 2.0}) {
+                document = jiv::state();
+                document.set_zoom(zoom);
+                document.target_view_ = target_view_type::both;
+                document.tracks_ = {shown};
+                const img::image_fp expected = rendered(50, 40);
+                document.tracks_ = {cached_layer(shown)};
+                EXPECT_TRUE(rendered(50, 40).planes == expected.planes) << graded << with_alpha << zoom;
+                EXPECT_FALSE(document.layer_at(0).current_image_fp);
+                document.layer_at(0).invert_alpha = true;
+                rendered(50, 40);
+                EXPECT_TRUE(document.layer_at(0).current_image_fp);
+            }
+        }
+    }
+    flush_frame_cache();
 }
 
 TEST_F(render, looks_the_same_with_any_number_of_threads)

@@ -30,13 +30,9 @@ class scaled_columns
     void apply(const float* source, std::size_t skip, std::size_t count, float* to) const;
 
   private:
-    struct mixture {
-        std::int32_t near;
-        std::int32_t far;
-    };
     std::int64_t first_ = 0;
-    std::vector<mixture> columns_;
-    std::vector<float> shares_; // of `far`; empty when all are 0
+    std::vector<std::int32_t> left_; // the left one of two neighbours
+    std::vector<float> shares_;      // of the right one; empty when the left ones are all there is
 };
 
 } // namespace views
