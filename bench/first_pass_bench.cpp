@@ -93,7 +93,9 @@ int main(int count, char** arguments)
         const int next = static_cast<int>(document.time());
         if (next != frame) {
             in_memory += is_frame_cached(layer.frame_cache_key(next, {}, layer.tf));
-            layer.frame_image_fp_at(document.context());
+            composition_context at = document.context();
+            at.from_memory = true; // as the window does, which shows a missing frame when it arrives
+            layer.frame_image_fp_at(at);
             busy.push_back(ms_since(now));
             late += busy.back() > 40;
             if (++shown % frames == 0) {

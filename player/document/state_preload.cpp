@@ -57,6 +57,8 @@ void state::load_frames_ahead()
     while (next < end && !needs_preload(frame_ahead(next)))
         next++;
     if (next >= end) return;
+    for (int ahead = next - 1; ahead > 0; ahead--)
+        preload_frame(frame_ahead(ahead));
 
     clear_preload_queue();
     // Preloading stops where memory ends. What was passed longest ago makes room, a little at a time.
@@ -85,7 +87,7 @@ void state::keep_frames_ahead()
     // Two seconds before playing comes to frames that aren't there, reading goes on.
     const int soon = std::min(preload_distance() - 1, fpcs_ / 50);
     if (automatic_preload_ && soon > 0 && needs_preload(frame_ahead(soon)) && is_preload_idle())
-        request_preload();
+        load_frames_ahead();
 }
 
 void state::preload_all_layers()

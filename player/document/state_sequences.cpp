@@ -69,8 +69,8 @@ bool state::open_file_as_layer(const std::string& path, bool single_image, bool 
         const auto& names = *layer.names;
         const auto frame = std::ranges::find(names, path_filename(path)) - names.begin();
         if (frame < std::ssize(names)) set_time(layer.begin + static_cast<double>(frame));
-        if (automatic_preload_) preload_layer(layer); // from there on
     }
+    if (automatic_preload_) preload_layer(layer); // where it is now, and from this time on
     if (pair_stereo) pair_stereo_layer();
     return true;
 }

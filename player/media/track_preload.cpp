@@ -76,5 +76,7 @@ bool track_info::needs_preload(double time, cache_resolution_type resolution) co
 {
     if (!can_preload(*this)) return false;
     const std::int32_t frame = source_frame_index_at(time);
+    const auto i = static_cast<std::size_t>(frame);
+    if (frame >= 0 && i < frame_states.size() && frame_states[i] == frame_state_type::no_image) return false;
     return frame >= 0 && frame < frames && !is_frame_cached(frame_cache_key(frame, resolution, tf));
 }
