@@ -4,6 +4,7 @@
 #include "player/base/messages.h"
 #include "player/base/parallel.h"
 #include "player/base/streams.h"
+#include "player/formats/exr_format.h"
 #include "player/image/skin.h"
 #include "player/media/preload.h"
 #include "player/net/handover.h"
@@ -62,6 +63,17 @@ std::optional<int> hand_over(const std::vector<std::string>& words)
     return 1;
 }
 
+// Threads inherit the priority of the one that makes them. Made now, none is held back like the preload
+// threads, which may be the first to ask for help.
+void start_pool_threads(TUtils::ThreadManager& threads)
+{
+    struct nothing final : TUtils::MultiThreaded {
+        int runWorker(std::atomic<int>*, std::atomic<int>*, int, int) override { return 0; }
+        bool oneShareMayDoAll() const override { return true; }
+    } job;
+    threads.run(0, &job, nullptr, 0);
+}
+
 int run_application(const std::vector<std::string>& words)
 {
     init_ui_fonts(ui_scale_factor());
@@ -89,7 +101,9 @@ int main(int argc, char** argv)
     QApplication::setWindowIcon(QIcon(QApplication::applicationDirPath() + "/zantorplayer.png"));
 
     std::unique_ptr<TUtils::ThreadManager> threads(TUtils::createThreadManager());
+    if (threads) start_pool_threads(*threads);
     global_thread_manager = threads.get();
+    img::exr_set_thread_count(TUtils::getNumThreads());
     int status;
     {
         const attached_cmds_handler receiver(handover_port, process_command_line, is_user_busy, nullptr);
