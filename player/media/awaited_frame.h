@@ -13,9 +13,9 @@ struct awaited_frame {
     std::int32_t source_frame = 0;
     cache_key key;
     bool past_cache = false; // the layer doesn't use the cache
-    // When set, nobody has to wait: the frame is shown already, and this is its file's time. Only a newer
-    // file is read.
-    std::int32_t shown_file_time = 0;
+    // Nobody has to wait: the frame is shown already. Only a file of another time is read.
+    bool is_shown = false;
+    std::int32_t file_time = 0;
 
     cached_frame frame; // null when there is none; good once `arrived` is set
     std::atomic<bool> arrived = false;

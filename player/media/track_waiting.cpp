@@ -11,8 +11,8 @@ std::shared_ptr<awaited_frame> track_info::await_frame(std::int32_t source_frame
     if (source_frame < 0 || !is_image_like(source_type)) return nullptr;
     const shown_source wanted = wanted_source(source_frame, at);
     if (wanted.name.empty() || failed_lately(source_frame)) return nullptr;
-    const bool is_shown = decoded_frame && current_source_fp == wanted;
-    if (is_shown && !is_file_check_due(last_check_time_fp)) return nullptr;
+    const bool shown = decoded_frame && current_source_fp == wanted;
+    if (shown && !is_file_check_due(last_check_time_fp)) return nullptr;
 
     const auto frame = std::make_shared<awaited_frame>();
     frame->layer_id = id;
@@ -20,12 +20,14 @@ std::shared_ptr<awaited_frame> track_info::await_frame(std::int32_t source_frame
     frame->past_cache = reads_directly(at);
     frame->key = frame->past_cache ? direct_key(source_frame)
                                    : frame_cache_key(source_frame, at.resolution, load_transfer());
-    if (is_shown)
-        frame->shown_file_time = decoded_frame->file_time;
-    else if (!frame->past_cache)
+    if (shown) {
+        frame->is_shown = true;
+        frame->file_time = decoded_frame->file_time;
+    } else if (!frame->past_cache) {
         frame->frame = find_frame_in_memory(frame->key);
-    else if (direct_source_key == frame->key)
+    } else if (direct_source_key == frame->key) {
         frame->frame = direct_source_image;
+    }
     frame->arrived = frame->frame != nullptr;
     return frame;
 }
@@ -39,13 +41,12 @@ void track_info::start_reading(const std::shared_ptr<awaited_frame>& frame) cons
 
 void track_info::read_awaited_frame(awaited_frame& frame) const
 {
-    const bool is_shown = frame.shown_file_time != 0;
-    if (is_shown) {
+    if (frame.is_shown) {
         const std::int32_t time = file_mtime(frame.key.name);
-        if (time == 0 || time == frame.shown_file_time) return; // a file that is gone leaves its picture
+        if (time == 0 || time == frame.file_time) return; // a file that is gone leaves its picture
     }
     if (!frame.past_cache) {
-        frame.frame = cache_fetch_frame(frame.key, *this, frame.source_frame, is_shown, load_transfer());
+        frame.frame = cache_fetch_frame(frame.key, *this, frame.source_frame, frame.is_shown, load_transfer());
         return;
     }
     const auto image = std::make_shared<img::image>();
@@ -54,7 +55,7 @@ void track_info::read_awaited_frame(awaited_frame& frame) const
 
 void track_info::take_awaited_frame(const awaited_frame& frame)
 {
-    if (frame.shown_file_time != 0) {
+    if (frame.is_shown) {
         if (!frame.frame) return;
         if (current_source_fp.frame == frame.source_frame) invalidate_images();
     } else if (!frame.frame) {

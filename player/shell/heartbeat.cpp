@@ -118,7 +118,6 @@ void beating::beat()
     paint |= ui_drag_in_progress() || now >= next_refresh_;
     if (paint) {
         next_refresh_ = now + refresh;
-        jiv::document().rescan_sequences();
         repaint_view();
     }
     timer_.start(wait, Qt::PreciseTimer, this);

@@ -46,11 +46,11 @@ shown_moment::moment shown_moment::moment_at(jiv::state& document, double time)
         track_info& layer = document.layer_at(index);
         const auto frame = layer.await_frame(layer.source_frame_index_at(time), context);
         if (!frame) continue;
-        if (frame->shown_file_time == 0) {
-            result.needed.push_back(frame);
-        } else {
+        if (frame->is_shown) {
             start_reading(document, frame);
             newer_files_.push_back(frame);
+        } else {
+            result.needed.push_back(frame);
         }
     }
     return result;

@@ -1,0 +1,59 @@
+#include "player/shell/workspace.h"
+
+#include "player/base/usage.h"
+#include "player/document/state.h"
+#include "player/shell/heartbeat.h"
+#include "player/shell/ui_scale.h"
+
+#include <QCoreApplication>
+
+namespace {
+
+// What the classic workspace showed when it was left.
+struct {
+    bool panel = false;
+    bool info_bar = false;
+    bool known = false;
+} classic;
+
+QString style_sheet()
+{
+    const QString folder = QCoreApplication::applicationDirPath();
+    return QString("QComboBox {border: 1px solid rgb(85, 85, 85); min-width: %1px;}"
+                   "QComboBox::drop-down {width: %2px; border: 1px solid rgb(96, 96, 96);}"
+                   "QComboBox::down-arrow {width: %2px; image:url(%3/workspaces.png);}"
+                   "QComboBox::down-arrow::pressed {width: %2px; image:url(%3/workspaces_pressed.png);}")
+        .arg(75 * ui_scale_factor())
+        .arg(20 * ui_scale_factor())
+        .arg(folder);
+}
+
+} // namespace
+
+void switch_workspace(int wanted)
+{
+    jiv::state& document = jiv::document();
+    if (document.workspace_mode() == classic_workspace || !classic.known)
+        classic = {document.pp_visible(), document.infobar_visible(), true};
+    document.workspace_mode_ = wanted;
+    usage.workspace_mode = wanted == classic_workspace ? "classic" : "player";
+    const bool back = wanted == classic_workspace;
+    document.set_pp_visible(back && classic.panel);
+    document.set_infobar_visible(back && classic.info_bar);
+    request_repaint();
+}
+
+void apply_workspace()
+{
+    switch_workspace(jiv::document().workspace_mode());
+}
+
+workspace_combo_box::workspace_combo_box(QWidget* parent) : QComboBox(parent)
+{
+    addItems({"Classic", "Playback"});
+    setCurrentIndex(jiv::document().workspace_mode());
+    connect(this, qOverload<int>(&QComboBox::currentIndexChanged), [](int index) {
+        if (index != jiv::document().workspace_mode()) switch_workspace(index);
+    });
+    setStyleSheet(style_sheet());
+}
