@@ -98,7 +98,7 @@ void state::extend_selection_to(int index)
 
 composition_context state::context_at(double time) const
 {
-    return {this, time, fpcs_, resolution_, disable_caching_};
+    return {this, time, fpcs_, resolution_, disable_caching_, from_memory_};
 }
 
 void state::set_track_max(int rows, int previous)

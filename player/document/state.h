@@ -531,6 +531,7 @@ class state
 
     // --- The state of a run
 
+    bool from_memory_ = false; // set while the window is painted: nothing that it shows reads a file then
     bool comparison_enabled_ = false;
     std::array<std::int32_t, comparison_slot_count> comparison_slots_{-1, -1, -1, -1};
     size comparison_image_size_;

@@ -33,7 +33,9 @@ track_info::picture_facts track_info::current_picture(const composition_context&
     cached_frame decoded;
     if (!reads_directly(at))
         decoded = find_cached_frame(frame_cache_key(frame, at.resolution, load_transfer()));
-    if (!decoded) {
+    if (!decoded && at.from_memory) {
+        decoded = ask_for_frame(frame, at);
+    } else if (!decoded) {
         track_info loader = *this;
         loader.load_frame(frame, at);
         decoded = loader.current_image;

@@ -42,6 +42,7 @@ void track_info::update_transfers()
 
 void track_info::release_media()
 {
+    asked_frame.reset();
     clear_direct_source();
     current_image.reset();
     current_is_cached = false;

@@ -188,6 +188,7 @@ struct track_info {
     std::shared_ptr<folder_watch> watcher;
     std::shared_ptr<img::image> direct_source_image; // decoded without the cache
     cache_key direct_source_key;
+    mutable std::shared_ptr<awaited_frame> asked_frame; // for its attributes
 
     track_info();
     track_info(const track_info&) = default;
@@ -573,6 +574,11 @@ struct track_info {
     bool file_has_changed(const img::frame_source& held, std::int64_t& last_check) const;
     bool failed_lately(std::int32_t source_frame) const;
     void note_result(std::int32_t source_frame, bool found);
+    std::shared_ptr<awaited_frame> describe_frame(std::int32_t source_frame,
+                                                  const composition_context& at) const;
+    // Has it read, and returns it once it has arrived.
+    std::shared_ptr<const img::image> ask_for_frame(std::int32_t source_frame,
+                                                    const composition_context& at) const;
     cache_key direct_key(std::int32_t source_frame) const;
     // False when that fails, which has been reported.
     bool decode(std::int32_t source_frame, const cache_key& key, img::image& out) const;

@@ -5,6 +5,29 @@
 #include "player/media/preload.h"
 #include "player/media/track_info.h"
 
+std::shared_ptr<awaited_frame> track_info::describe_frame(std::int32_t source_frame,
+                                                          const composition_context& at) const
+{
+    const auto frame = std::make_shared<awaited_frame>();
+    frame->layer_id = id;
+    frame->source_frame = source_frame;
+    frame->past_cache = reads_directly(at);
+    frame->key = frame->past_cache ? direct_key(source_frame)
+                                   : frame_cache_key(source_frame, at.resolution, load_transfer());
+    return frame;
+}
+
+std::shared_ptr<const img::image> track_info::ask_for_frame(std::int32_t source_frame,
+                                                            const composition_context& at) const
+{
+    const auto frame = describe_frame(source_frame, at);
+    if (!asked_frame || asked_frame->key != frame->key || asked_frame->past_cache != frame->past_cache) {
+        asked_frame = frame;
+        start_reading(frame);
+    }
+    return asked_frame->arrived ? asked_frame->frame : nullptr;
+}
+
 std::shared_ptr<awaited_frame> track_info::await_frame(std::int32_t source_frame,
                                                        const composition_context& at)
 {
@@ -14,12 +37,7 @@ std::shared_ptr<awaited_frame> track_info::await_frame(std::int32_t source_frame
     const bool shown = decoded_frame && current_source_fp == wanted;
     if (shown && !is_file_check_due(last_check_time_fp)) return nullptr;
 
-    const auto frame = std::make_shared<awaited_frame>();
-    frame->layer_id = id;
-    frame->source_frame = source_frame;
-    frame->past_cache = reads_directly(at);
-    frame->key = frame->past_cache ? direct_key(source_frame)
-                                   : frame_cache_key(source_frame, at.resolution, load_transfer());
+    const auto frame = describe_frame(source_frame, at);
     if (shown) {
         frame->is_shown = true;
         frame->file_time = decoded_frame->file_time;
@@ -46,7 +64,8 @@ void track_info::read_awaited_frame(awaited_frame& frame) const
         if (time == 0 || time == frame.file_time) return; // a file that is gone leaves its picture
     }
     if (!frame.past_cache) {
-        frame.frame = cache_fetch_frame(frame.key, *this, frame.source_frame, frame.is_shown, load_transfer());
+        frame.frame =
+            cache_fetch_frame(frame.key, *this, frame.source_frame, frame.is_shown, load_transfer());
         return;
     }
     const auto image = std::make_shared<img::image>();

@@ -85,6 +85,7 @@ view& the_view()
 // Whatever goes wrong, the composition isn't lost over it: the window keeps the picture that it has.
 const img::image& view::paint(int width, int height)
 {
+    jiv::document().from_memory_ = true;
     try {
         paint_areas(width, height);
         failed_ = false;
@@ -92,6 +93,7 @@ const img::image& view::paint(int width, int height)
         const command_messages_on messages;
         if (!std::exchange(failed_, true)) report_exception("paint", error);
     }
+    jiv::document().from_memory_ = false;
     return image;
 }
 

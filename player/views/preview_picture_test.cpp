@@ -77,6 +77,11 @@ TEST_P(preview_of_slow_files, keeps_its_picture_until_the_next_has_arrived)
     document.set_time(3);
     EXPECT_EQ(shown_in_the_end(), 200) << "a frame that hangs holds up no other";
 
+    document.set_time(2);
+    document.from_memory_ = true;
+    EXPECT_EQ(document.layer_at(0).image_width(document.context()), 8)
+        << "as far as is known without the file";
+
     std::ofstream(scratch / "2.tga").close(); // lets the thread go
     std::filesystem::rename(scratch / "later", scratch / "2.tga");
     document.set_time(2);
