@@ -15,6 +15,18 @@ ui::mouse_handler* preview_area::hit_test(ui::point, ui::point, ui::point)
 
 void preview_area::draw(img::image& window, ui::point)
 {
+    try {
+        draw_all(window);
+        failed_ = false;
+    } catch (const std::exception&) {
+        // Once is enough: the next paint is only milliseconds away.
+        if (!failed_) report_current_exception("preview");
+        failed_ = true;
+    }
+}
+
+void preview_area::draw_all(img::image& window)
+{
     const int width = std::max(0, window.width - property_panel_width());
     const bool shift = jiv::shell.key_held(jiv::modifier_key::shift) && jiv::shell.window_active();
     const bool editing = layer_editing || (!panning && shift);
@@ -22,7 +34,7 @@ void preview_area::draw(img::image& window, ui::point)
     const bool compares = document_.comparison_enabled();
     if (compares && !compared_) document_.comparison_split_ = {};
     compared_ = compares;
-    draw_composition(window, width, editing);
+    picture_.draw(document_, {width, window.height, editing, parity_}, window);
 
     if (panning || document_.grid()) views::draw_background_grid(window, width, document_);
     views::draw_mask(window, width, document_);
@@ -34,18 +46,6 @@ void preview_area::draw(img::image& window, ui::point)
     draw_info_bar(window, width);
 
     if (document_.comparison_enabled()) views::draw_wipe_bars(window, width, document_);
-}
-
-void preview_area::draw_composition(img::image& window, int width, bool editing)
-{
-    try {
-        picture_.draw(document_, {width, window.height, editing, parity_}, window);
-        failed_ = false;
-    } catch (const std::exception&) {
-        // Once is enough: the next paint is only milliseconds away.
-        if (!failed_) report_current_exception("preview");
-        failed_ = true;
-    }
 }
 
 void preview_area::draw_info_bar(img::image& window, int width)

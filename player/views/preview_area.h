@@ -41,7 +41,7 @@ class preview_area : public ui_object
     static ui::point full_screen_button_place(ui::point bottom_centre);
 
   private:
-    void draw_composition(img::image& window, int width, bool editing);
+    void draw_all(img::image& window);
     void draw_info_bar(img::image& window, int width);
 
     jiv::state& document_;

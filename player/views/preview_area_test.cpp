@@ -127,6 +127,22 @@ TEST_F(preview, tells_the_colour_of_a_pixel)
     EXPECT_EQ(area.color_at({64, 2}), (img::color_fp{0, 0, 0, 0}));
 }
 
+TEST_F(preview, keeps_its_picture_when_memory_runs_out)
+{
+    add(plain_layer(20, 20, red)).safe_area = true;
+    area.draw(window, {});
+    const img::image before = window;
+    document.set_mask_type(jiv::state::mask_type_t::transparent);
+    document.layer_at(0).opacity = 50;
+    const auto scale = jiv::shell.ui_scale; // threads that render the layer's marks ask for it
+    jiv::shell.ui_scale = []() -> double { throw std::bad_alloc(); };
+    for (int i = 0; i < 3; ++i)
+        EXPECT_NO_THROW(area.draw(window, {}));
+    EXPECT_TRUE(window.planes == before.planes);
+    jiv::shell.ui_scale = scale;
+    EXPECT_EQ(drawn(30, 20)[2], 188);
+}
+
 TEST_F(preview, darkens_what_the_mask_hides)
 {
     add(plain_layer(64, 48, white));

@@ -30,28 +30,30 @@ void preview_picture::draw(jiv::state& document, const look& wanted, img::image&
 {
     const std::optional<double> time = moment_.choose(document);
     const bool fits = wanted.width == kept_.width && wanted.height == kept_.height;
-    if (time || !fits) {
-        look_ = wanted;
-        time_ = time.value_or(document.current_position());
-        render(document);
+    try {
+        if (time || !fits) render(document, wanted, time.value_or(document.current_position()));
+    } catch (...) {
+        copy_rows(kept_, window); // over what was drawn on it
+        throw;
     }
     copy_rows(kept_, window);
 }
 
-void preview_picture::render(jiv::state& document)
+void preview_picture::render(jiv::state& document, const look& wanted, double time)
 {
-    frame_plan plan = plan_look(document, look_, time_);
-    if (plan == shown_) return;
-    img::allocate_image(next_, "BGRA", 8, look_.width, look_.height);
-    {
+    frame_plan plan = plan_look(document, wanted, time);
+    if (plan != shown_) {
+        img::allocate_image(next_, "BGRA", 8, wanted.width, wanted.height);
         const compositor composite(plan);
-        render_bands(composite, look_.width, look_.height, [&](const img::image_fp& band, int top) {
+        render_bands(composite, wanted.width, wanted.height, [&](const img::image_fp& band, int top) {
             img::image_fp_to_image_planes(band, next_, false, top);
         });
+        kept_.swap(next_);
+        asked_ = {-1, -1};
     }
-    kept_.swap(next_);
     shown_ = std::move(plan);
-    asked_ = {-1, -1};
+    look_ = wanted;
+    time_ = time;
 }
 
 img::color_fp preview_picture::color_at(jiv::state& document, point at)

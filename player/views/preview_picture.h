@@ -19,7 +19,7 @@ class preview_picture
         friend bool operator==(const look&, const look&) = default;
     };
 
-    // Into the upper left corner of the window's image.
+    // Into the upper left corner of the window's image. When that fails, the last picture is there.
     void draw(jiv::state& document, const look& wanted, img::image& window);
 
     // Whether frames of the current time are still being read. Until they arrive, the preview shows the last
@@ -30,7 +30,7 @@ class preview_picture
     img::color_fp color_at(jiv::state& document, point at);
 
   private:
-    void render(jiv::state& document);
+    void render(jiv::state& document, const look& wanted, double time);
 
     shown_moment moment_;
     look look_;
