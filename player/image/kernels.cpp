@@ -68,8 +68,20 @@ void floats_through_half_table8(const float* from, const std::uint8_t* table, st
 void floats_through_hi16_table8(const float* from, const std::uint8_t* table, std::uint8_t* to,
                                 std::size_t count)
 {
-    for (std::size_t i = 0; i < count; ++i)
-        to[i] = table[std::bit_cast<std::uint32_t>(from[i]) >> 16];
+    const auto entry = [&](std::size_t i) {
+        std::uint16_t upper;
+        std::memcpy(&upper, reinterpret_cast<const char*>(from + i) + 2, 2);
+        return table[upper];
+    };
+    std::size_t i = 0;
+    for (; i + 8 <= count; i += 8) { // with one store for all
+        std::uint64_t eight = 0;
+        for (std::size_t k = 0; k < 8; ++k)
+            eight |= std::uint64_t{entry(i + k)} << 8 * k;
+        std::memcpy(to + i, &eight, 8);
+    }
+    for (; i < count; ++i)
+        to[i] = entry(i);
 }
 
 void halves_to_bytes(const std::uint16_t* from, std::uint8_t* to, std::size_t count)

@@ -158,7 +158,9 @@ void draw_safe_area_marks(const canvas& target, point centre, int width, int hei
                           lib::color color, bool corner_marks, const rect& clip)
 {
     const double s = interface_scale;
-    const auto part = [&](double size, int tenths) { return math::truncated(2 * s + size * tenths / 10); };
+    const auto part = [&](std::int64_t size, int tenths) {
+        return math::truncated(2 * s + static_cast<double>(size * tenths / 10));
+    };
     const int margin = math::truncated(std::max(s + height / 20, s + width / 20)); // NOLINT: whole pixels
     const int cross = math::truncated(std::min(35 * s, s + 2 * margin));
     const auto line = [&](const rect& r) { target.fill(intersection(r, clip), color); };
