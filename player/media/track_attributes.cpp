@@ -39,6 +39,7 @@ track_info::picture_facts track_info::current_picture(const composition_context&
         track_info loader = *this;
         loader.load_frame(frame, at);
         decoded = loader.current_image;
+        note_result(frame, decoded != nullptr);
     }
     if (!decoded) return {};
     return {decoded, decoded->width, decoded->height};

@@ -102,7 +102,7 @@ bool track_info::failed_lately(std::int32_t source_frame) const
            platform::clock_ms() - failed_time < check_interval;
 }
 
-void track_info::note_result(std::int32_t source_frame, bool found)
+void track_info::note_result(std::int32_t source_frame, bool found) const
 {
     const auto i = static_cast<std::size_t>(source_frame);
     if (found) {

@@ -1,9 +1,11 @@
+#include "player/base/command_messages.h"
 #include "player/media/frame_cache.h"
 #include "player/media/track_info.h"
 #include "tests/scratch_folder.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
@@ -153,6 +155,21 @@ TEST_P(frames_on_disk, a_damaged_file_has_no_picture_and_harms_no_other)
     EXPECT_EQ(shown(8), 170);
     EXPECT_EQ(shown(10), -1);
     EXPECT_EQ(shown(-1), -1);
+}
+
+TEST_P(frames_on_disk, a_missing_file_is_reported_once_however_much_is_asked_of_it)
+{
+    fs::remove(file(7));
+    at.time = 7;
+    testing::internal::CaptureStderr();
+    {
+        const command_messages_on messages;
+        EXPECT_EQ(layer.embedded_frame_number(at), -1);
+        EXPECT_EQ(layer.image_width(at), 0);
+        EXPECT_EQ(shown(7), -1);
+    }
+    const std::string messages = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(std::ranges::count(messages, '\n'), 1) << messages;
 }
 
 TEST_P(frames_on_disk, frames_ahead_are_those_that_the_timeline_will_show)

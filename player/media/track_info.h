@@ -179,11 +179,12 @@ struct track_info {
     std::int32_t image_fp_generation = 0; // the image_generation that current_image_fp was made from
     std::shared_ptr<img::image_fp> spare_image_fp;
     std::u16string rendered_text;
-    std::int32_t failed_frame = -1; // the last one that couldn't be read, and when
-    std::int64_t failed_time = 0;
+    // Whoever asks for a frame's attributes may find that it can't be read, too.
+    mutable std::int32_t failed_frame = -1; // the last one, and when
+    mutable std::int64_t failed_time = 0;
 
-    std::vector<frame_state_type> frame_states; // one for each source frame
-    std::vector<std::int16_t> waveform_peaks;   // -1: not computed
+    mutable std::vector<frame_state_type> frame_states; // one for each source frame
+    std::vector<std::int16_t> waveform_peaks;           // -1: not computed
     double waveform_loaded = -1;
     std::shared_ptr<folder_watch> watcher;
     std::shared_ptr<img::image> direct_source_image; // decoded without the cache
@@ -573,7 +574,7 @@ struct track_info {
     bool is_file_check_due(std::int64_t& last_check) const;
     bool file_has_changed(const img::frame_source& held, std::int64_t& last_check) const;
     bool failed_lately(std::int32_t source_frame) const;
-    void note_result(std::int32_t source_frame, bool found);
+    void note_result(std::int32_t source_frame, bool found) const;
     std::shared_ptr<awaited_frame> describe_frame(std::int32_t source_frame,
                                                   const composition_context& at) const;
     // Has it read, and returns it once it has arrived.
