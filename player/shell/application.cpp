@@ -2,12 +2,33 @@
 
 #include "platform/environment.h"
 #include "platform/system.h"
+#include "player/base/command_messages.h"
 #include "player/views/image_widget.h"
 
 #include <QApplication>
 #include <QFont>
 
 namespace {
+
+// Whatever an event leads to may run out of memory. That costs its user this one step and not the
+// composition.
+class main_qt_application : public QApplication
+{
+  public:
+    using QApplication::QApplication;
+
+  private:
+    bool notify(QObject* receiver, QEvent* event) override
+    {
+        try {
+            return QApplication::notify(receiver, event);
+        } catch (const std::exception&) {
+            const command_messages_on messages;
+            report_current_exception("zantorplayer");
+            return true;
+        }
+    }
+};
 
 QApplication* application = nullptr;
 QtMessageHandler print_message = nullptr;
@@ -67,7 +88,7 @@ QApplication* application_object()
     static char name[] = "zantorplayer";
     static char* words[] = {name, nullptr};
     static int word_count = 1;
-    application = new QApplication(word_count, words);
+    application = new main_qt_application(word_count, words);
     platform::use_point_in_numbers();
     // Where it isn't installed, the system would take a much wider one. It knows about Arial and Verdana.
     QFont::insertSubstitution("Tahoma", "Liberation Sans");

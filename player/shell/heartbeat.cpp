@@ -96,6 +96,7 @@ int beating::time_to_next_frame(std::int64_t now) const
 
 void beating::beat()
 {
+    timer_.start(resting, this); // the heart goes on, also when something below throws
     const std::int64_t now = platform::clock_ms();
     const int elapsed = static_cast<int>(std::min<std::int64_t>(now - last_beat_, 60'000));
     last_beat_ = now;

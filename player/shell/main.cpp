@@ -13,6 +13,7 @@
 #include "player/shell/command_line.h"
 #include "player/shell/commands.h"
 #include "player/shell/document_hooks.h"
+#include "player/shell/heartbeat.h"
 #include "player/shell/main_window.h"
 #include "player/shell/ui_scale.h"
 #include "player/shell/view.h"
@@ -55,7 +56,7 @@ std::optional<int> hand_over(const std::vector<std::string>& words)
     const auto asks = [](const std::string& word) {
         return word == "--attach" || word == "--use_existing_window";
     };
-    if (std::none_of(words.begin() + 1, words.end(), asks)) return {};
+    if (std::none_of(words.begin(), words.end(), asks)) return {};
     const int error = hand_over_command_line(words);
     if (error == 0) return 0;
     std::fprintf(stderr, "zantorplayer: no running player has taken the command line: %s\n",
@@ -106,7 +107,11 @@ int main(int argc, char** argv)
     img::exr_set_thread_count(TUtils::getNumThreads());
     int status;
     {
-        const attached_cmds_handler receiver(handover_port, process_command_line, is_user_busy, nullptr);
+        const auto run = [](const std::vector<std::string>& line) {
+            process_command_line(line);
+            request_repaint();
+        };
+        const attached_cmds_handler receiver(handover_port, run, is_user_busy, nullptr);
         status = run_application(words);
     }
     if (!stop_preload_threads()) {
