@@ -44,8 +44,12 @@ void* map_pages(std::size_t bytes)
     const std::size_t before = -reinterpret_cast<std::uintptr_t>(pages) % huge_page;
     if (before) munmap(pages, before);
     munmap(pages + before + size, huge_page - before);
-    madvise(pages + before, size, MADV_HUGEPAGE);
-    return pages + before;
+    char* const block = pages + before;
+    madvise(block, size, MADV_HUGEPAGE);
+    // The single pages after the last huge one come all at once.
+    const std::size_t huge = size / huge_page * huge_page;
+    if (size > huge) madvise(block + huge, size - huge, MADV_POPULATE_WRITE);
+    return block;
 }
 
 void unmap_pages(void* pages, std::size_t bytes)

@@ -1,6 +1,7 @@
 #include "platform/system.h"
 
 #include <fcntl.h>
+#include <malloc.h>
 #include <sched.h>
 #include <unistd.h>
 
@@ -46,6 +47,9 @@ std::string error_text(int error)
 
 void prepare_process()
 {
+    // Otherwise every thread gets a heap of its own, up to eight for each processor, and each takes 64 MB of
+    // address space.
+    mallopt(M_ARENA_MAX, 8);
     std::signal(SIGPIPE, SIG_IGN);
     std::signal(SIGXFSZ, SIG_IGN);
     // Started without standard streams, the first files we open would take their numbers, and whatever is
