@@ -34,10 +34,23 @@ struct measured {
 constinit measured machine;
 constinit measured address_space;
 constinit std::atomic<std::int64_t> taken_since{0};
+constinit std::atomic<std::int64_t> taken_in_all{0};
 constinit std::atomic<std::int64_t> measured_at{never};
 constinit std::atomic<bool> measuring{false};
 constinit std::atomic<bool> pretended{false};
 constinit std::atomic<memory_state (*)()> measure_machine{platform::physical_memory};
+
+// What large blocks may have of the address space, and what is left of that. Everything else that fills it
+// stays however many frames go, and it grows: by threads, windows and files.
+memory_state room_for_blocks()
+{
+    const memory_state space = platform::address_space();
+    const std::uint64_t used = space.total - space.available;
+    const auto blocks = static_cast<std::uint64_t>(std::max<std::int64_t>(taken_in_all, 0));
+    const std::uint64_t room = space.total - (used - std::min(used, blocks));
+    const std::uint64_t for_others = std::min<std::uint64_t>(room / 3, 256 << 20);
+    return {room - for_others, space.available - std::min(space.available, for_others)};
+}
 
 void measure()
 {
@@ -45,7 +58,7 @@ void measure()
     try {
         taken_since = 0;
         machine.set(measure_machine.load()());
-        address_space.set(platform::address_space());
+        address_space.set(room_for_blocks());
     } catch (const std::exception&) { // no memory even for this: what we know has to do
     }
     measured_at = platform::clock_ms();
@@ -83,6 +96,7 @@ std::uint64_t total_memory()
 void count_memory(std::int64_t bytes)
 {
     taken_since.fetch_add(bytes, std::memory_order_relaxed);
+    taken_in_all.fetch_add(bytes, std::memory_order_relaxed);
 }
 
 void pretend_memory(const memory_state* state)

@@ -8,8 +8,9 @@
 // large blocks that we take and free ourselves are counted, so that whoever frees frames sees the effect at
 // once. All of this may be called in the middle of an allocation.
 
-// In percent: the larger of the machine's share (or that of the control group we run in) and the share of the
-// address space that this process may take. Frames leave the cache when it gets too high.
+// In percent: what is used of the machine's memory (or that of the control group we run in), or what large
+// blocks use of the address space that this process may still take, whichever is more. Frames leave the cache
+// when it gets too high.
 std::int32_t memory_load_percent();
 // What this process could still take, and what it could take at most.
 std::uint64_t available_memory();
