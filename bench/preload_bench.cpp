@@ -145,8 +145,7 @@ void measure(const std::string& extension, const img::image_fp& pixels)
     speed alone, ahead;
     waiting waited;
     for (int round = 0; round < 3; round++) {
-        alone.keep_best(format_speed(file, 4));
-        alone.keep_best(format_speed(file, 8));
+        alone.keep_best(format_speed(file, preload_thread_count()));
         warm_memory_up((frames + 10) * bytes_of_frame(file));
         ahead.keep_best(preload_speed(layer, waited));
         flush_frame_cache();
