@@ -166,8 +166,11 @@ int main(int argc, char** argv)
     img::exr_set_thread_count(TUtils::getNumThreads());
 
     const img::image_fp pixels = picture();
-    std::printf("frames a second, %d x %d\n%-5s %8s %8s %6s %10s %10s\n", width, height, "", "readers",
-                "preload", "ratio", "wait in ms", "late by ms");
+    std::printf(
+        "%d x %d: frames a second, ms of processors for each, ms that a window waits or wakes too late\n",
+        width, height);
+    std::printf("%-5s %8s %8s %6s %9s %8s %6s %11s %8s\n", "", "readers", "preload", "ratio", "readers",
+                "preload", "ratio", "waits", "late");
     for (const std::string extension : {"exr", "dpx", "jpg", "png"})
         if (argc == 1 || std::find(argv + 1, argv + argc, extension) != argv + argc)
             measure(extension, pixels);
