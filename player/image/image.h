@@ -32,6 +32,8 @@ struct frame_source {
     img::keycode keycode;
     std::int32_t rate_num = 0;
     std::int32_t rate_den = 0;
+    std::int32_t whole_width = 0; // of the file's picture, when the frame cache keeps a smaller one
+    std::int32_t whole_height = 0;
     std::map<std::string, std::string> metadata;
 
     // Remembers the file's time too.

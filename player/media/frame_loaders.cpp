@@ -43,6 +43,8 @@ void reduce_image(img::image& out, const img::image& full, cache_resolution_type
     img::allocate_image_as(out, full.names, 8, (full.width + step - 1) / step,
                            (full.height + step - 1) / step);
     out.copy_attributes(full);
+    out.whole_width = full.width;
+    out.whole_height = full.height;
     out.attributes[0] /= step;
     out.attributes[1] /= step;
     for (int k = 0; k < 8; ++k) {

@@ -16,18 +16,22 @@ std::int32_t whole_length(std::int32_t pixels, std::int32_t stored, cache_resolu
 
 } // namespace
 
+track_info::picture_facts track_info::facts_of(const std::shared_ptr<const img::image>& picture)
+{
+    if (!picture) return {};
+    if (picture->whole_width > 0) return {picture, picture->whole_width, picture->whole_height};
+    return {picture, picture->width, picture->height};
+}
+
 track_info::picture_facts track_info::current_picture(const composition_context& at) const
 {
     const std::int32_t frame = current_source_frame(at);
     if (frame < 0) return {};
-    if (clipboard_image && source_type == ti_source_type::clipboard_image)
-        return {clipboard_image, clipboard_image->width, clipboard_image->height};
+    if (clipboard_image && source_type == ti_source_type::clipboard_image) return facts_of(clipboard_image);
 
     const shown_source wanted = wanted_source(frame, at);
-    if (current_image && current_source == wanted)
-        return {current_image, current_image->width, current_image->height};
-    if (decoded_frame && current_source_fp == wanted)
-        return {decoded_frame, decoded_frame->width, decoded_frame->height};
+    if (current_image && current_source == wanted) return facts_of(current_image);
+    if (decoded_frame && current_source_fp == wanted) return facts_of(decoded_frame);
     if (!is_image_like(source_type) || failed_lately(frame)) return {};
 
     cached_frame decoded;
@@ -41,8 +45,7 @@ track_info::picture_facts track_info::current_picture(const composition_context&
         decoded = loader.current_image;
         note_result(frame, decoded != nullptr);
     }
-    if (!decoded) return {};
-    return {decoded, decoded->width, decoded->height};
+    return facts_of(decoded);
 }
 
 std::shared_ptr<const img::frame_source> track_info::frame_attributes(const composition_context& at) const
@@ -83,13 +86,13 @@ img::keycode track_info::frame_keycode(const composition_context& at) const
 std::int32_t track_info::image_width(const composition_context& at) const
 {
     const picture_facts picture = current_picture(at);
-    return picture.source ? whole_length(picture.width, width, wanted_source(0, at).resolution) : width;
+    return picture.source ? picture.width : width;
 }
 
 std::int32_t track_info::image_height(const composition_context& at) const
 {
     const picture_facts picture = current_picture(at);
-    return picture.source ? whole_length(picture.height, height, wanted_source(0, at).resolution) : height;
+    return picture.source ? picture.height : height;
 }
 
 std::int32_t track_info::source_width(cache_resolution_type resolution, bool caching_off) const

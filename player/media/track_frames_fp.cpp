@@ -80,9 +80,9 @@ void track_info::hold_decoded_frame(std::int32_t source_frame, const composition
 // The first picture tells the size, also when it comes late: frames may be listed before they are rendered.
 void track_info::learn_size()
 {
-    const int factor = cache_factor(current_source_fp.resolution);
-    width = decoded_frame->width * factor;
-    height = decoded_frame->height * factor;
+    const picture_facts whole = facts_of(decoded_frame);
+    width = whole.width;
+    height = whole.height;
     if (crop_wh.x <= 1 && crop_wh.y <= 1) crop_wh = {width, height};
 }
 

@@ -172,6 +172,15 @@ TEST_P(frames_on_disk, a_missing_file_is_reported_once_however_much_is_asked_of_
     EXPECT_EQ(std::ranges::count(messages, '\n'), 1) << messages;
 }
 
+TEST_P(frames_on_disk, the_first_picture_tells_the_whole_size_also_from_a_small_cache)
+{
+    at.resolution = quarter;
+    ASSERT_TRUE(layer.load_frame_fp(3, at));
+    EXPECT_EQ(layer.width, 6);
+    EXPECT_EQ(layer.height, 4);
+    EXPECT_EQ(layer.image_width(at), 6);
+}
+
 TEST_P(frames_on_disk, frames_ahead_are_those_that_the_timeline_will_show)
 {
     layer.begin = 100;

@@ -544,9 +544,10 @@ struct track_info {
   private:
     struct picture_facts {
         std::shared_ptr<const img::frame_source> source;
-        std::int32_t width = 0;
+        std::int32_t width = 0; // of the whole picture
         std::int32_t height = 0;
     };
+    static picture_facts facts_of(const std::shared_ptr<const img::image>& picture);
     picture_facts current_picture(const composition_context& at) const;
 
     struct color_setting;
