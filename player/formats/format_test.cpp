@@ -91,15 +91,6 @@ TEST(formats, load_through_a_colour_transfer)
     }
 }
 
-TEST(formats, do_not_wait_for_a_pipe)
-{
-    const scratch_folder scratch;
-    const std::string path = scratch / "a.png";
-    ASSERT_EQ(std::system(("mkfifo " + path).c_str()), 0);
-    img::image picture;
-    EXPECT_EQ(failure([&] { img::load_image(picture, path); }), "io::invalid_format: Not a file");
-}
-
 // What the disk doesn't take is an error in every format, and the old file is still there.
 TEST(formats, a_full_disk_is_an_error)
 {

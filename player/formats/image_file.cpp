@@ -24,9 +24,6 @@ template <class Error>
 
 input_file::input_file(const std::string& path, failure_text text) : path_(path), text_(text)
 {
-    // Opening a pipe would wait for somebody who writes into it.
-    const auto info = platform::examine(path);
-    if (info && !info->regular && !info->directory) throw io::invalid_format(path, "Not a file");
     int error = file_.open(path, platform::open_mode::read, platform::access_hint::sequential);
     if (error == 0) error = file_.size(size_);
     if (error) fail<io::open_error>(path, text, error, "CreateFile");
