@@ -230,15 +230,14 @@ void compositor::draw_frame(const shown& layer, const wide_rect& clip, int opaci
     const std::int64_t left = part.left - layer.bounds.left;
 
     std::array<const float*, 4> source{};
-    std::int64_t scaled_y = -1;
+    std::int64_t last_y = -1;
     for (std::int64_t y = part.top; y < part.bottom; ++y) {
         const std::int64_t source_y =
             scaled_row(y - layer.bounds.top, plan.down, layer.frame.height, plan.flip_y);
-        if (!layer.scaled)
-            source = row(layer, source_y, left, count);
-        else if (source_y != scaled_y)
-            source = scale_row(layer, source_y, left, count);
-        scaled_y = source_y;
+        if (source_y != last_y)
+            source =
+                layer.scaled ? scale_row(layer, source_y, left, count) : row(layer, source_y, left, count);
+        last_y = source_y;
         blend(source, rows.at(part.left, y), count);
     }
 }

@@ -1,7 +1,6 @@
 #include "player/views/frame_plan.h"
 
 #include "player/document/shell_services.h"
-#include "player/image/skin.h"
 #include "player/views/start_card.h"
 
 #include <algorithm>
@@ -11,8 +10,6 @@
 namespace views {
 
 namespace {
-
-using jiv::img_comparison;
 
 struct view {
     int width = 0;
@@ -225,9 +222,7 @@ frame_plan plan_view(jiv::state& document, const view& v)
     plan.switch_views = document.switch_stereo_views();
     plan.merge = document.stereo_view();
 
-    const bool empty =
-        document.comparison_shown() ? document.comparison_slots_in_use() == 0 : document.layer_count() == 0;
-    if (empty) {
+    if (document.layer_count() == 0) {
         plan_start_card(document, v, plan);
         return plan;
     }
