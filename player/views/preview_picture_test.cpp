@@ -1,33 +1,53 @@
 #include "player/views/preview_picture.h"
 
 #include "platform/system.h"
+#include "player/formats/format.h"
 #include "player/media/frame_cache.h"
 #include "tests/scratch_folder.h"
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-#include <filesystem>
+#include <atomic>
 #include <fstream>
 
 namespace {
 
-// Four frames of 8 x 8 pixels, of grey 50, 100, 150 and 200. Whoever opens the third has to wait. With and
-// without the frame cache.
+// Pictures of 8 x 8 pixels whose first byte is their grey. While `held` is set, those of grey 150 can't be
+// read.
+std::atomic<bool> held{false};
+
+class slow_format : public img::format
+{
+  public:
+    const char* name() const override { return "slow"; }
+    void load(img::image& out, const std::string& path, const img::layer&) const override
+    {
+        const int grey = std::ifstream(path).get();
+        if (grey == 150) held.wait(true);
+        img::allocate_image(out, "BGR", 8, 8, 8);
+        out.attributes[0] = out.attributes[1] = 4; // the middle
+        for (int k = 0; k < 3; ++k)
+            img::fill_plane(out.planes[k], static_cast<std::uint8_t>(grey));
+    }
+};
+const slow_format slow;
+const img::format_registration registration(slow, {"slow"});
+
+// Four frames of grey 50, 100, 150 and 200. Whoever opens the third has to wait. With and without the frame
+// cache.
 class preview_of_slow_files : public testing::TestWithParam<bool>
 {
   protected:
     preview_of_slow_files()
     {
-        run("convert -size 8x8 -depth 8 xc:'gray(50)' xc:'gray(100)' xc:'gray(150)' xc:'gray(200)' " +
-            (scratch / "%d.tga"));
-        std::filesystem::rename(scratch / "2.tga", scratch / "later");
-        run("mkfifo " + (scratch / "2.tga"));
-
+        held = true;
         track_info layer;
         layer.source_type = ti_source_type::sequence;
         layer.path = scratch / "";
-        layer.names.edit() = {"0.tga", "1.tga", "2.tga", "3.tga"};
+        for (int i = 0; i < 4; ++i) {
+            layer.names.edit().push_back(std::to_string(i) + ".slow");
+            std::ofstream(scratch / layer.names->back()).put(static_cast<char>(50 * (i + 1)));
+        }
         layer.frames = 4;
         layer.frame_states.resize(4);
         layer.width = layer.height = 8;
@@ -37,8 +57,11 @@ class preview_of_slow_files : public testing::TestWithParam<bool>
         document.set_timeline_length(10, true);
     }
     ~preview_of_slow_files() override { flush_frame_cache(); }
-
-    static void run(const std::string& command) { ASSERT_EQ(std::system(command.c_str()), 0) << command; }
+    static void release()
+    {
+        held = false;
+        held.notify_all();
+    }
 
     int shown()
     {
@@ -82,8 +105,7 @@ TEST_P(preview_of_slow_files, keeps_its_picture_until_the_next_has_arrived)
     EXPECT_EQ(document.layer_at(0).image_width(document.context()), 8)
         << "as far as is known without the file";
 
-    std::ofstream(scratch / "2.tga").close(); // lets the thread go
-    std::filesystem::rename(scratch / "later", scratch / "2.tga");
+    release();
     document.set_time(2);
     EXPECT_EQ(shown_in_the_end(), 150);
 }
