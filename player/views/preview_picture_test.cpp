@@ -3,51 +3,45 @@
 #include "platform/system.h"
 #include "player/formats/format.h"
 #include "player/media/frame_cache.h"
-#include "tests/scratch_folder.h"
 
 #include <gtest/gtest.h>
 
 #include <atomic>
-#include <fstream>
 
 namespace {
 
-// Pictures of 8 x 8 pixels whose first byte is their grey. While `held` is set, those of grey 150 can't be
-// read.
-std::atomic<bool> held{false};
+// "0.slow" to "3.slow" are 8 x 8 pixels of grey 50, 100, 150 and 200. The disk hangs over the third for as
+// long as the test wants.
+std::atomic<bool> hanging;
 
-class slow_format : public img::format
+class slow_fmt : public img::format
 {
   public:
     const char* name() const override { return "slow"; }
     void load(img::image& out, const std::string& path, const img::layer&) const override
     {
-        const int grey = std::ifstream(path).get();
-        if (grey == 150) held.wait(true);
+        const int number = path[path.size() - 6] - '0';
+        while (number == 2 && hanging)
+            platform::sleep_ms(1);
         img::allocate_image(out, "BGR", 8, 8, 8);
-        out.attributes[0] = out.attributes[1] = 4; // the middle
-        for (int k = 0; k < 3; ++k)
-            img::fill_plane(out.planes[k], static_cast<std::uint8_t>(grey));
+        img::fill_image(out, 50 + 50 * number, 50 + 50 * number, 50 + 50 * number, 255);
+        out.attributes[0] = out.attributes[1] = 4;
     }
 };
-const slow_format slow;
+const slow_fmt slow;
 const img::format_registration registration(slow, {"slow"});
 
-// Four frames of grey 50, 100, 150 and 200. Whoever opens the third has to wait. With and without the frame
-// cache.
+// With and without the frame cache.
 class preview_of_slow_files : public testing::TestWithParam<bool>
 {
   protected:
     preview_of_slow_files()
     {
-        held = true;
+        hanging = true;
         track_info layer;
         layer.source_type = ti_source_type::sequence;
-        layer.path = scratch / "";
-        for (int i = 0; i < 4; ++i) {
-            layer.names.edit().push_back(std::to_string(i) + ".slow");
-            std::ofstream(scratch / layer.names->back()).put(static_cast<char>(50 * (i + 1)));
-        }
+        layer.path = "/nowhere/";
+        layer.names.edit() = {"0.slow", "1.slow", "2.slow", "3.slow"};
         layer.frames = 4;
         layer.frame_states.resize(4);
         layer.width = layer.height = 8;
@@ -56,11 +50,10 @@ class preview_of_slow_files : public testing::TestWithParam<bool>
         document.disable_caching_ = GetParam();
         document.set_timeline_length(10, true);
     }
-    ~preview_of_slow_files() override { flush_frame_cache(); }
-    static void release()
+    ~preview_of_slow_files() override
     {
-        held = false;
-        held.notify_all();
+        hanging = false;
+        flush_frame_cache();
     }
 
     int shown()
@@ -79,7 +72,6 @@ class preview_of_slow_files : public testing::TestWithParam<bool>
         return grey;
     }
 
-    const scratch_folder scratch;
     jiv::state document;
     views::preview_picture preview;
     img::image window = img::construct_image("BGRA", 8, 8, 8);
@@ -102,12 +94,11 @@ TEST_P(preview_of_slow_files, keeps_its_picture_until_the_next_has_arrived)
 
     document.set_time(2);
     document.from_memory_ = true;
-    EXPECT_EQ(document.layer_at(0).image_width(document.context()), 8)
-        << "as far as is known without the file";
-
-    release();
-    document.set_time(2);
+    EXPECT_FALSE(document.layer_at(0).frame_attributes(document.context()))
+        << "nor does asking for its texts";
+    hanging = false;
     EXPECT_EQ(shown_in_the_end(), 150);
+    EXPECT_TRUE(document.layer_at(0).frame_attributes(document.context()));
 }
 
 } // namespace
