@@ -26,6 +26,19 @@ class Window(PlayerTest):
         self.assertEqual(window.size[0], 1360 * 5 // 4)
         self.shown(window, (200, 100, 50), at=(850, 400))
 
+    def test_plays_more_frames_than_its_memory_holds(self):
+        large = self.file("frame.0000.png", "convert -size 4096x2160 xc:rgb(200,100,50)")
+        for i in range(1, 60):
+            os.link(large, self.folder / f"frame.{i:04}.png")
+        self.file("frame.0060.png", "convert -size 4096x2160 xc:rgb(0,100,200)")
+        player = self.start_player("--transient", "--pp_visible=0", "--infobar_visible=0", large, "--repeat_type=none",
+                                   "--playing=1")
+        resource.prlimit(player.process.pid, resource.RLIMIT_AS, (2_500_000_000, 2_500_000_000))
+        window = player.window()
+        self.shown(window, (0, 100, 200))
+        window.close()
+        self.assertEqual((player.wait(), player.output()), (0, ""))
+
     def test_opens_where_it_was(self):
         player = self.start_player()
         window = player.window()
