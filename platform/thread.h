@@ -23,6 +23,9 @@ class thread
 // Sleeps while the word holds `expected`: until wake_all() on it, or for `milliseconds` when they aren't
 // negative. It may also return for no reason, so look at the word again.
 void wait_on(const std::atomic<std::uint32_t>& word, std::uint32_t expected, int milliseconds = -1);
+// Watches the word for some microseconds without giving up the processor, and tells whether it has changed:
+// sleeping and being woken takes longer than most loops over pixels.
+bool watch_briefly(const std::atomic<std::uint32_t>& word, std::uint32_t expected);
 // Only the address counts: nothing is read from it, and the word may be gone already.
 void wake_all(const std::atomic<std::uint32_t>* word);
 

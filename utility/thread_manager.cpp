@@ -93,6 +93,7 @@ void Run::count_down()
 
 void Run::wait_for_end() const
 {
+    if (platform::watch_briefly(ended_, 0)) return;
     while (!finished()) {
         wait(-1);
     }
@@ -113,6 +114,7 @@ struct Pool {
     // Rung for every new assignment; idle threads sleep on it. One word for all of them costs one system call
     // for a run where a word for each would cost one for each.
     std::atomic<std::uint32_t> bell{0};
+    std::atomic<int> sleepers{0};
 
     // Processors by memory node; empty when there is one node only or threads shall not be placed.
     std::vector<std::vector<int>> nodes;
@@ -120,8 +122,18 @@ struct Pool {
 
     void ring()
     {
-        bell.fetch_add(1, std::memory_order_release);
-        platform::wake_all(&bell);
+        bell.fetch_add(1);
+        // One who counts itself only after this look finds the bell rung and doesn't fall asleep.
+        if (sleepers.load() > 0) platform::wake_all(&bell);
+    }
+    // Returns after the bell has been rung again, or earlier.
+    void listen(std::uint32_t heard)
+    {
+        // One loop over pixels follows the other: the next one often comes before a thread would be asleep.
+        if (platform::watch_briefly(bell, heard)) return;
+        sleepers.fetch_add(1);
+        platform::wait_on(bell, heard);
+        sleepers.fetch_sub(1);
     }
     // Shares fill the first node up to its number of processors, then the next.
     const std::vector<int>* place(int share) const;
@@ -239,7 +251,7 @@ bool Worker::next()
         const std::uint32_t heard = pool_->bell.load(std::memory_order_acquire);
         if (assigned_.load() && assigned_.exchange(nullptr)) return true;
         if (dismissed_) return false;
-        platform::wait_on(pool_->bell, heard);
+        pool_->listen(heard);
     }
 }
 
@@ -300,7 +312,7 @@ class WinThreadManager final : public ThreadManager
     int getCurrentThreadIndex() override { return this_thread.pool == pool_.get() ? this_thread.index : -1; }
 
   private:
-    int hand_out(Run& run);
+    int hand_out(Run& run, int shares);
     int take_back(const Run& run);
     bool assign_to_new_thread(const Assignment& assignment);
     void work_here(Run& run, int share);
@@ -343,7 +355,9 @@ int WinThreadManager::run(int threadCount, MultiThreaded* job, ProgressCallback*
         progress->onRunBegin();
     }
     Run run(job, threads, progress && reportProgress);
-    for (int share = hand_out(run); share < threads; ++share) {
+    // The calling thread does the last share and whatever finds no thread; with progress to tell of, it has
+    // other things to do.
+    for (int share = hand_out(run, progress ? threads : threads - 1); share < threads; ++share) {
         work_here(run, share);
     }
     if (progress) {
@@ -366,12 +380,12 @@ int WinThreadManager::run(int threadCount, MultiThreaded* job, ProgressCallback*
 }
 
 // Gives the run's shares to idle threads, then to new ones. Returns how many it could place.
-int WinThreadManager::hand_out(Run& run)
+int WinThreadManager::hand_out(Run& run, int shares)
 {
     std::unique_lock guard(lock_);
     int share = 0;
     for (const auto& worker : workers_) {
-        if (share == run.threads()) break;
+        if (share == shares) break;
         if (worker->is_free_for(priority_)) worker->assign({.run = &run, .index = share++}, priority_);
     }
     // Not under the lock: the threads that wake may take the processor away from this one, and everybody else
@@ -381,8 +395,8 @@ int WinThreadManager::hand_out(Run& run)
     guard.lock();
     // Loops of several callers share the threads that there are: more of them than processors only disturb
     // each other.
-    const auto enough = static_cast<std::size_t>(run.one_share_may_do_all() ? run.threads() : INT_MAX);
-    while (share < run.threads() && workers_.size() < enough &&
+    const auto enough = static_cast<std::size_t>(run.one_share_may_do_all() ? shares : INT_MAX);
+    while (share < shares && workers_.size() < enough &&
            assign_to_new_thread({.run = &run, .index = share})) {
         ++share;
     }

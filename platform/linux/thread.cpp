@@ -1,5 +1,7 @@
 #include "platform/thread.h"
 
+#include "platform/system.h"
+
 #include <linux/futex.h>
 #include <pthread.h>
 #include <sched.h>
@@ -94,6 +96,16 @@ void wait_on(const std::atomic<std::uint32_t>& word, std::uint32_t expected, int
     static_assert(sizeof word == 4 && std::atomic<std::uint32_t>::is_always_lock_free);
     timespec limit = {milliseconds / 1000, milliseconds % 1000 * 1000000L};
     syscall(SYS_futex, &word, FUTEX_WAIT_PRIVATE, expected, milliseconds < 0 ? nullptr : &limit, nullptr, 0);
+}
+
+bool watch_briefly(const std::atomic<std::uint32_t>& word, std::uint32_t expected)
+{
+    static const int looks = processor_count() > 1 ? 1000 : 0; // alone, the other thread couldn't change it
+    for (int i = 0; i < looks; ++i) {
+        if (word.load(std::memory_order_acquire) != expected) return true;
+        __builtin_ia32_pause();
+    }
+    return false;
 }
 
 void wake_all(const std::atomic<std::uint32_t>* word)
