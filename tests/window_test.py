@@ -26,6 +26,15 @@ class Window(PlayerTest):
         self.assertEqual(window.size[0], 1360 * 5 // 4)
         self.shown(window, (200, 100, 50), at=(850, 400))
 
+    def test_ends_while_a_file_hangs(self):
+        self.file("frame.0002.png", "mkfifo")
+        frame = self.file("frame.0001.png", "convert -size 320x200 xc:rgb(200,100,50)")
+        player = self.start_player("--transient", "--pp_visible=0", frame, "--playing=1")
+        window = player.window()
+        self.shown(window, (200, 100, 50))
+        window.close()
+        self.assertEqual((player.wait(), player.output()), (0, ""))
+
     def test_plays_more_frames_than_its_memory_holds(self):
         large = self.file("frame.0000.png", "convert -size 4096x2160 xc:rgb(200,100,50)")
         for i in range(1, 60):
