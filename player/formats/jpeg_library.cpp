@@ -11,8 +11,7 @@ void jpeg_error_exit(j_common_ptr object)
     throw std::runtime_error(text);
 }
 
-namespace
-{
+namespace {
 
 jpeg_error_mgr* start_errors(jpeg_error_mgr& errors)
 {

@@ -3,8 +3,7 @@
 #include <cmath>
 #include <cstdint>
 
-namespace lib
-{
+namespace lib {
 
 // A colour as people pick it: sRGB-encoded bytes, alpha 255 is opaque.
 struct color {
@@ -26,8 +25,7 @@ inline color mix_colors(color a, color b, double t)
 
 } // namespace lib
 
-namespace img
-{
+namespace img {
 
 // A colour in linear light; alpha 0 to 1.
 struct color_fp {

@@ -2,11 +2,9 @@
 
 #include <cmath>
 
-namespace img
-{
+namespace img {
 
-namespace
-{
+namespace {
 
 // The light that film code 95 lets through; the codes above it count from there.
 constexpr double black_light = 0.0107977516232771;

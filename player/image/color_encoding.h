@@ -4,8 +4,7 @@
 #include <cstdint>
 
 // The ways in which a colour value is written down. NaN counts as 0 wherever the result is an integer.
-namespace img
-{
+namespace img {
 
 // Film codes of 10 bits: 95 is black (0.0), 685 is white (1.0), 300 codes are a decade.
 double cineon_code_to_linear(int code);

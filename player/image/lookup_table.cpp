@@ -4,11 +4,9 @@
 
 #include <algorithm>
 
-namespace img
-{
+namespace img {
 
-namespace
-{
+namespace {
 
 template <class T>
 std::shared_ptr<const std::vector<T>> share(std::vector<T> values)

@@ -5,8 +5,7 @@
 #include <memory>
 #include <vector>
 
-namespace img
-{
+namespace img {
 
 // The colour table of a layer: three curves of 1024 entries or a cube of 17 x 17 x 17 nodes. Copies share the
 // values, so that a table costs a layer nothing to carry around.

@@ -5,8 +5,7 @@
 
 // Rows of packed pixels into separate planes. Sources need no alignment; nothing is read or written beyond
 // `count` pixels.
-namespace img
-{
+namespace img {
 
 // Words of three film codes: red in the high bits, the lowest two bits unused. Each code goes through its
 // part of a table of 3 x 1024 entries, blue first, such as transfer::code_byte_table. The `be` forms take

@@ -5,8 +5,7 @@
 #include <random>
 #include <vector>
 
-namespace
-{
+namespace {
 
 using bytes = std::vector<std::uint8_t>;
 

@@ -7,11 +7,9 @@
 #include <cmath>
 #include <numbers>
 
-namespace img
-{
+namespace img {
 
-namespace
-{
+namespace {
 
 using matrix = std::array<double, 9>;
 

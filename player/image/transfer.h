@@ -9,8 +9,7 @@
 #include <memory>
 #include <string>
 
-namespace img
-{
+namespace img {
 
 struct transfer_tables;
 
@@ -70,7 +69,8 @@ class transfer
         return color_space_ == color_space_type::automatic ? source : color_space_;
     }
 
-    // Copies have the same settings until one of them changes. Others may have them by chance: false for those.
+    // Copies have the same settings until one of them changes. Others may have them by chance: false for
+    // those.
     bool is_copy_of(const transfer& other) const
     {
         return tables_ == other.tables_ && hue_ == other.hue_ && saturation_ == other.saturation_;

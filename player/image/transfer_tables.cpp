@@ -8,11 +8,9 @@
 #include <algorithm>
 #include <cmath>
 
-namespace img
-{
+namespace img {
 
-namespace
-{
+namespace {
 
 using space = transfer::color_space_type;
 

@@ -5,8 +5,7 @@
 #include <memory>
 
 // What a transfer has compiled from its settings so far. Copies of a transfer share it.
-namespace img
-{
+namespace img {
 
 // A table that is made when it is first asked for. Threads that ask at the same moment may each make it, and
 // all get the one that was ready first: nobody waits for a lock while the maker needs the pool's threads.
