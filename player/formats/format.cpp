@@ -14,7 +14,8 @@ using format_registry = std::map<std::string, const format*, std::less<>>;
 // Made on first use: source files register in no particular order.
 format_registry& registry()
 {
-    static format_registry formats;
+    // Never destroyed: a preload thread may still read a file while the program ends.
+    static format_registry& formats = *new format_registry;
     return formats;
 }
 
