@@ -3,7 +3,7 @@
 import os
 import resource
 
-from harness import PlayerTest, main, wait_for
+from harness import PlayerTest, main, programs, wait_for
 
 
 class Window(PlayerTest):
@@ -36,6 +36,8 @@ class Window(PlayerTest):
         self.assertEqual((player.wait(), player.output()), (0, ""))
 
     def test_plays_more_frames_than_its_memory_holds(self):
+        if b"__asan_init" in (programs / "zantorplayer").read_bytes():
+            self.skipTest("a sanitized program takes terabytes of address space")
         large = self.file("frame.0000.png", "convert -size 4096x2160 xc:rgb(200,100,50)")
         for i in range(1, 60):
             os.link(large, self.folder / f"frame.{i:04}.png")
