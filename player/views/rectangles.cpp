@@ -4,7 +4,6 @@
 #include "player/image/color_rows.h"
 #include "player/image/compositing.h"
 #include "player/image/conversions.h"
-#include "player/image/kernels.h"
 
 #include <algorithm>
 #include <cmath>
@@ -52,14 +51,6 @@ void fill_color_rect_fp(img::image_fp& target, const rect& area, const img::colo
     });
 }
 
-void set_alpha_rect(img::image_fp& target, const rect& area)
-{
-    if (!target.has_alpha()) return;
-    for_rows(target, area, [&](std::size_t start, std::size_t count) {
-        img::fill_plane_fp(1, target.planes[3].data() + start, count);
-    });
-}
-
 void paint_behind_rect_fp(img::image_fp& target, const rect& area, lib::color color)
 {
     if (color.alpha == 0) return;
@@ -98,23 +89,6 @@ void tile_under_image(img::image_fp& target, const img::image_fp& tile, point st
                                        tile_row + column, run);
             x += run;
         }
-    });
-}
-
-void copy_channel_region(img::image_fp& target, const img::image_fp& source, point position, int source_plane,
-                         int target_plane, const rect* clip)
-{
-    const int left = position.x - source.origin_x;
-    const int top = position.y - source.origin_y;
-    rect area{left, top, left + source.width, top + source.height};
-    if (clip) area = intersection(area, *clip);
-    const img::float_plane& from = source.planes[source_plane];
-    img::float_plane& to = target.planes[target_plane];
-    if (from.empty() || to.empty()) return;
-    for_rows(target, area, [&](std::size_t start, std::size_t count) {
-        const std::size_t y = start / target.width - top;
-        const std::size_t x = start % target.width - left;
-        img::copy_words(from.data() + y * source.width + x, to.data() + start, count);
     });
 }
 

@@ -29,15 +29,11 @@ rect rect_around_point(point centre, int width, int height);
 void fill_rect_fp(img::image_fp& target, const rect& area, const img::color_fp& color);
 // Sets planes to the colour's parts, whatever its alpha; parts that are 0 are skipped.
 void fill_color_rect_fp(img::image_fp& target, const rect& area, const img::color_fp& color);
-void set_alpha_rect(img::image_fp& target, const rect& area);
 // Show a colour where the image is transparent.
 void paint_behind_rect_fp(img::image_fp& target, const rect& area, lib::color color);
 void paint_behind_rect(img::image& target, const rect& area, lib::color color);
 // Repeats a picture under the image, its first origin at `start`.
 void tile_under_image(img::image_fp& target, const img::image_fp& tile, point start, const rect* clip);
-// Copies one plane into another, the source's origin at `position`.
-void copy_channel_region(img::image_fp& target, const img::image_fp& source, point position, int source_plane,
-                         int target_plane, const rect* clip);
 
 // What both kinds of image can have drawn on them: the outlines and marks below serve the composite, whose
 // picture is float, and the window, whose picture has 8 bits.
