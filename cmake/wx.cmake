@@ -1,0 +1,10 @@
+# The target wx: wxWidgets with the parts that the installer's windows use, and the toolkit below it.
+pkg_check_modules(GTK REQUIRED IMPORTED_TARGET gtk+-3.0)
+set(wxWidgets_CONFIG_OPTIONS --toolkit=gtk3)
+find_package(wxWidgets 3.2 REQUIRED COMPONENTS core base adv richtext html xml)
+separate_arguments(flags UNIX_COMMAND "${wxWidgets_CXX_FLAGS}")
+add_library(wx INTERFACE)
+target_include_directories(wx SYSTEM INTERFACE ${wxWidgets_INCLUDE_DIRS})
+target_compile_options(wx INTERFACE ${flags})
+target_compile_definitions(wx INTERFACE ${wxWidgets_DEFINITIONS})
+target_link_libraries(wx INTERFACE ${wxWidgets_LIBRARIES} PkgConfig::GTK)
