@@ -1,0 +1,36 @@
+#include "utility/error_text.h"
+
+#include "platform/error_codes.h"
+#include "platform/system.h"
+
+#include <iterator>
+
+namespace TUtils {
+
+const char* resultCodeText(int code)
+{
+    static constexpr const char* texts[] = {
+        "no error",
+        "cannot open file",
+        "error reading file",
+        "error in file format",
+        "cannot allocate memory",
+        "format is not supported",
+        "internal error",
+        "error writing file",
+    };
+    return code >= 0 && code < static_cast<int>(std::size(texts)) ? texts[code] : "unknown error";
+}
+
+CharString getWinErrorText(std::uint32_t code)
+{
+    if (code == 0) return {};
+    return "(" + std::to_string(code) + ") " + platform::code_text(static_cast<int>(code));
+}
+
+CharString getCrtErrorText(int error)
+{
+    return "(" + std::to_string(error) + ") " + (error ? platform::error_text(error) : "");
+}
+
+} // namespace TUtils

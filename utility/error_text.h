@@ -1,0 +1,22 @@
+#pragma once
+
+#include "utility/char_string.h"
+
+#include <cstdint>
+
+namespace TUtils {
+
+// The library's own result codes, 0 to 7: "cannot open file" and so on.
+const char* resultCodeText(int code);
+
+// "(5) Access is denied." for a code of platform/error_codes.h; a null text for 0.
+CharString getWinErrorText(std::uint32_t code);
+inline CharString describeWinError(std::uint32_t code)
+{
+    return getWinErrorText(code);
+}
+
+// "(2) No such file or directory" for one of errno's numbers.
+CharString getCrtErrorText(int error);
+
+} // namespace TUtils
