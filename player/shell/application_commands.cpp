@@ -1,9 +1,9 @@
 #include "platform/console.h"
 #include "player/base/command_messages.h"
+#include "player/commands/command_table.h"
 #include "player/media/frame_cache.h"
 #include "player/media/preload.h"
 #include "player/shell/command_line.h"
-#include "player/shell/command_table.h"
 #include "player/shell/commands.h"
 #include "player/shell/main_window.h"
 

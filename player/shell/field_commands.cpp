@@ -1,10 +1,10 @@
 #include "player/base/command_messages.h"
+#include "player/commands/command_table.h"
+#include "player/commands/key_bindings.h"
 #include "player/fields/layer_fields.h"
 #include "player/fields/scoped_fields.h"
 #include "player/fields/value_list.h"
-#include "player/shell/command_table.h"
 #include "player/shell/commands.h"
-#include "player/shell/key_bindings.h"
 #include "player/shell/selected_layer.h"
 
 #include <cstdio>

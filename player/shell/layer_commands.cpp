@@ -1,5 +1,5 @@
+#include "player/commands/command_table.h"
 #include "player/shell/command_line.h"
-#include "player/shell/command_table.h"
 #include "player/shell/commands.h"
 #include "player/shell/selected_layer.h"
 

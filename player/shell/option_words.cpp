@@ -1,7 +1,7 @@
 #include "player/shell/option_words.h"
 
 #include "player/base/command_messages.h"
-#include "player/shell/command_table.h"
+#include "player/commands/command_table.h"
 #include "player/shell/field_words.h"
 
 namespace {

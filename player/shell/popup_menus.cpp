@@ -1,7 +1,7 @@
 #include "player/shell/popup_menus.h"
 
-#include "player/shell/command_table.h"
-#include "player/shell/key_bindings.h"
+#include "player/commands/command_table.h"
+#include "player/commands/key_bindings.h"
 #include "player/shell/main_window.h"
 
 #include <QActionGroup>

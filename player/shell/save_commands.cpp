@@ -1,4 +1,4 @@
-#include "player/shell/command_table.h"
+#include "player/commands/command_table.h"
 #include "player/shell/commands.h"
 #include "player/shell/selected_layer.h"
 #include "player/views/render_frame.h"

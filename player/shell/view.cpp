@@ -1,11 +1,11 @@
 #include "player/shell/view.h"
 
 #include "player/base/command_messages.h"
+#include "player/commands/key_bindings.h"
 #include "player/document/state.h"
 #include "player/shell/dropped_files.h"
 #include "player/shell/heartbeat.h"
 #include "player/shell/input_dispatch.h"
-#include "player/shell/key_bindings.h"
 #include "player/shell/main_window.h"
 #include "player/shell/option_words.h"
 #include "player/shell/window_areas.h"

@@ -1,4 +1,4 @@
-#include "player/shell/command_table.h"
+#include "player/commands/command_table.h"
 #include "player/shell/commands.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "player/shell/command_table.h"
+#include "player/commands/command_table.h"
 #include "player/shell/commands.h"
 #include "player/shell/main_window.h"
 #include "player/shell/window_fitting.h"

@@ -1,4 +1,4 @@
-#include "player/shell/key_bindings.h"
+#include "player/commands/key_bindings.h"
 
 #include <QKeySequence>
 

@@ -78,6 +78,7 @@ struct command {
     of_document<std::u16string> label = {}; // empty: the message text of its name
 };
 
+// A name that is there already only gets the new function.
 void register_commands(std::initializer_list<command> table);
 
 // Runs "name" or "name=argument". False when there is no such command, or it refuses the argument. Whatever

@@ -1,4 +1,4 @@
-#include "player/shell/command_table.h"
+#include "player/commands/command_table.h"
 
 #include "player/base/command_messages.h"
 #include "player/base/messages.h"
@@ -25,7 +25,8 @@ void register_commands(std::initializer_list<command> table)
     for (const command& entry : table) {
         const std::size_t equals = entry.usage.find('=');
         command_map& map = equals == std::string::npos ? plain_commands : argument_commands;
-        map.emplace(entry.usage.substr(0, equals), entry);
+        const auto [known, is_new] = map.emplace(entry.usage.substr(0, equals), entry);
+        if (!is_new) known->second.run = entry.run;
     }
 }
 

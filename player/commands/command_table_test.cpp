@@ -1,7 +1,7 @@
-#include "player/shell/command_table.h"
+#include "player/commands/command_table.h"
 
 #include "player/base/command_messages.h"
-#include "player/shell/key_bindings.h"
+#include "player/commands/key_bindings.h"
 
 #include <gmock/gmock.h>
 
@@ -40,6 +40,15 @@ TEST(CommandTable, RunsByNameAndArgument)
     EXPECT_TRUE(execute_command("test_throws"));
     command_message_hook = nullptr;
     EXPECT_EQ(heard, "\"--test_throws\": broken\n");
+}
+
+TEST(CommandTable, ALaterFunctionTakesThePlaceOfTheFirst)
+{
+    register_commands({{"test_twice", "first", [] { done = "first"; }, [] { return false; }}});
+    register_commands({{"test_twice", "second", [] { done = "second"; }}});
+    EXPECT_TRUE(execute_command("test_twice"));
+    EXPECT_EQ(done, "second");
+    EXPECT_FALSE(command_is_enabled("test_twice"));
 }
 
 TEST(CommandTable, TestsForMenus)
