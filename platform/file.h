@@ -24,6 +24,7 @@ class file
 {
   public:
     file() = default;
+    explicit file(int descriptor) : handle_(descriptor) {} // closes it in the end
     ~file();
     file(file&& other) noexcept;
     file& operator=(file&& other) noexcept;
