@@ -43,11 +43,7 @@ TEST(Process, TalksOverPipesAndTellsItsStatus)
     std::signal(SIGPIPE, SIG_IGN);
     process program;
     ASSERT_EQ(program.start({"sh", "-c", "cat; echo \"$1\" >&2; exit 3", "sh", "two words; $HOME"},
-                            {.folder = {},
-                             .environment = {},
-                             .input = new_pipe,
-                             .output = new_pipe,
-                             .error_output = new_pipe}),
+                            {.input = new_pipe, .output = new_pipe, .error_output = new_pipe}),
               0);
     EXPECT_EQ(program.wait(20), std::nullopt);
     // More than a pipe holds, so both sides must go on over partial results.
@@ -63,7 +59,7 @@ TEST(Process, TalksOverPipesAndTellsItsStatus)
     EXPECT_EQ(program.wait(0), 3);
 
     process gone;
-    ASSERT_EQ(gone.start({"true"}, {.folder = {}, .environment = {}, .input = new_pipe}), 0);
+    ASSERT_EQ(gone.start({"true"}, {.input = new_pipe}), 0);
     gone.wait();
     EXPECT_EQ(gone.input().write("x", 1), EPIPE);
 }
@@ -82,13 +78,12 @@ TEST(Process, StartsFreshWhateverThisOneHasChanged)
     override_environment("ZANTOR_TEST", "new");
     EXPECT_EQ(output_of({"sh", "-c", "echo $ZANTOR_TEST"}), "new\n");
     EXPECT_EQ(output_of({"env"}, {.folder = {}, .environment = {{"X=1"}}}), "X=1\n");
-    EXPECT_EQ(output_of({"pwd"}, {.folder = scratch.path(), .environment = {}}), scratch.path() + "\n");
+    EXPECT_EQ(output_of({"pwd"}, {.folder = scratch.path()}), scratch.path() + "\n");
 
     file target;
     ASSERT_EQ(target.open(scratch / "out", open_mode::write), 0);
     process program;
-    ASSERT_EQ(program.start({"echo", "a"}, {.folder = {}, .environment = {}, .output = target.descriptor()}),
-              0);
+    ASSERT_EQ(program.start({"echo", "a"}, {.output = target.descriptor()}), 0);
     EXPECT_EQ(program.wait(), 0);
     EXPECT_EQ(scratch.read("out"), "a\n");
 }

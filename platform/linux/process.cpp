@@ -203,7 +203,6 @@ int start_detached(const std::vector<std::string>& words, const std::string& fol
 {
     process program;
     return program.start(words, {.folder = folder,
-                                 .environment = {},
                                  .input = no_stream,
                                  .output = no_stream,
                                  .error_output = no_stream,

@@ -1,0 +1,242 @@
+#include "platform/registry.h"
+
+#include "platform/environment.h"
+#include "platform/path.h"
+#include "platform/registry_tree.h"
+#include "platform/replace_file.h"
+
+#include <sys/file.h>
+#include <sys/stat.h>
+
+#include <cerrno>
+#include <optional>
+
+namespace platform {
+
+namespace {
+
+enum store_number { machine_store, user_store, store_count };
+
+store_number store_of(const registry_key& key)
+{
+    return key.root == registry_root::user ? user_store : machine_store;
+}
+
+std::string folder_of(store_number store)
+{
+    if (const auto folder = get_environment("ZANTOR_REGISTRY")) return *folder;
+    if (store == machine_store) return "/etc/zantor";
+    return get_environment("XDG_CONFIG_HOME").value_or(home_directory() + "/.config") + "/zantor";
+}
+
+std::string file_of(store_number store)
+{
+    return folder_of(store) + (store == machine_store ? "/machine.registry" : "/user.registry");
+}
+
+// The file is only ever replaced whole, so readers need no lock.
+int load(store_number store, registry_tree& tree)
+{
+    file source;
+    std::int64_t size = 0, done = 0;
+    if (int error = source.open(file_of(store), open_mode::read)) return error == ENOENT ? 0 : error;
+    if (int error = source.size(size)) return error;
+    std::string text(static_cast<std::size_t>(size), '\0');
+    if (int error = source.read(text.data(), size, done)) return error;
+    // Going on with what can be read would lose the rest at the next change.
+    return done == size && tree.read(text) ? 0 : EIO;
+}
+
+// A file beside the store, since a lock on the store itself would go with the file that is replaced. Fails
+// for everybody who may not change the store.
+int open_lock(store_number store, file& lock)
+{
+    const std::string folder = folder_of(store);
+    if (!examine(folder)) {
+        if (int error = make_directories(folder)) return error;
+        if (store == machine_store) chmod(native_path(folder).c_str(), 0755);
+    }
+    return lock.open(file_of(store) + ".lock", open_mode::read_write);
+}
+
+int save(store_number store, const registry_tree& tree)
+{
+    file_replacement target;
+    const std::string text = tree.text();
+    if (int error = target.open(file_of(store))) return error;
+    // Everybody reads what is said about the machine, however careful root's own settings are.
+    if (store == machine_store) fchmod(target.file().descriptor(), 0644);
+    if (int error = target.write(text.data(), static_cast<std::int64_t>(text.size()))) return error;
+    return target.commit();
+}
+
+// Calls `change` with the store's newest contents while no other program writes it.
+template <typename Change>
+int update(store_number store, Change change)
+{
+    file lock;
+    if (int error = open_lock(store, lock)) return error;
+    // Some network folders know no locks; that mustn't keep anybody out.
+    while (flock(lock.descriptor(), LOCK_EX) != 0 && errno == EINTR) {
+    }
+    registry_tree tree;
+    if (int error = load(store, tree)) return error;
+    if (int error = change(tree)) return error;
+    return save(store, tree);
+}
+
+// Each change was possible when it was made. What another program has deleted since then, or still uses, is
+// its own affair; only a new value needs its key again.
+int repeat(const std::vector<registry_change>& changes, registry_tree& tree)
+{
+    for (const registry_change& change : changes) {
+        if (change.what == registry_change::set_value)
+            tree.apply({registry_change::create_key, change.path, {}, {}});
+        tree.apply(change);
+    }
+    return 0;
+}
+
+} // namespace
+
+struct registry_transaction::pending {
+    struct store {
+        std::optional<registry_tree> tree; // as this thread sees it
+        std::vector<registry_change> changes;
+    };
+    store stores[store_count];
+};
+
+namespace {
+
+thread_local registry_transaction::pending* current = nullptr;
+
+// Calls `look` with the tree that this thread sees.
+template <typename Look>
+int read_store(const registry_key& key, Look look)
+{
+    const store_number number = store_of(key);
+    registry_tree own;
+    registry_tree* tree = &own;
+    if (current) {
+        std::optional<registry_tree>& seen = current->stores[number].tree;
+        if (!seen) {
+            if (int error = load(number, seen.emplace())) {
+                seen.reset();
+                return error;
+            }
+        }
+        tree = &*seen;
+    } else if (int error = load(number, own)) {
+        return error;
+    }
+    return look(*tree);
+}
+
+int change_store(const registry_key& key, const registry_change& change, int* created = nullptr)
+{
+    const store_number number = store_of(key);
+    if (!current) return update(number, [&](registry_tree& tree) { return tree.apply(change, created); });
+    registry_transaction::pending::store& store = current->stores[number];
+    if (store.changes.empty()) {
+        file lock;
+        if (int error = open_lock(number, lock)) return error;
+    }
+    return read_store(key, [&](registry_tree& tree) {
+        const int error = tree.apply(change, created);
+        if (error == 0) store.changes.push_back(change);
+        return error;
+    });
+}
+
+} // namespace
+
+int find_registry_key(const registry_key& key)
+{
+    return read_store(key, [&](const registry_tree& tree) {
+        return key.path.empty() || tree.find(full_registry_path(key)) ? 0 : ENOENT;
+    });
+}
+
+int list_registry_keys(const registry_key& key, std::vector<std::string>& names)
+{
+    return read_store(key, [&](const registry_tree& tree) {
+        const std::string path = full_registry_path(key);
+        names = tree.keys_below(path);
+        return key.path.empty() || tree.find(path) ? 0 : ENOENT;
+    });
+}
+
+int list_registry_values(const registry_key& key, std::vector<std::string>& names)
+{
+    return read_store(key, [&](const registry_tree& tree) {
+        names.clear();
+        const registry_tree::values* values = tree.find(full_registry_path(key));
+        if (!values) return key.path.empty() ? 0 : ENOENT;
+        for (const auto& [name, value] : *values)
+            names.push_back(name);
+        return 0;
+    });
+}
+
+int read_registry_value(const registry_key& key, std::string_view name, registry_value& value)
+{
+    return read_store(key, [&](const registry_tree& tree) {
+        const registry_tree::values* values = tree.find(full_registry_path(key));
+        if (!values) return ENOENT;
+        const auto found = values->find(name);
+        if (found == values->end()) return ENOENT;
+        value = found->second;
+        return 0;
+    });
+}
+
+int create_registry_key(const registry_key& key, int* created)
+{
+    if (created) *created = 0;
+    if (find_registry_key(key) == 0) return 0;
+    return change_store(key, {registry_change::create_key, full_registry_path(key), {}, {}}, created);
+}
+
+int set_registry_value(const registry_key& key, std::string_view name, const registry_value& value)
+{
+    return change_store(key, {registry_change::set_value, full_registry_path(key), std::string(name), value});
+}
+
+int delete_registry_value(const registry_key& key, std::string_view name)
+{
+    return change_store(key, {registry_change::delete_value, full_registry_path(key), std::string(name), {}});
+}
+
+int delete_registry_key(const registry_key& key)
+{
+    return change_store(key, {registry_change::delete_key, full_registry_path(key), {}, {}});
+}
+
+registry_transaction::registry_transaction()
+{
+    if (current) return;
+    pending_ = std::make_unique<pending>();
+    current = pending_.get();
+}
+
+registry_transaction::~registry_transaction()
+{
+    if (pending_) current = nullptr;
+}
+
+int registry_transaction::commit()
+{
+    if (!pending_) return 0;
+    int result = 0;
+    for (const store_number number : {machine_store, user_store}) {
+        pending::store& store = pending_->stores[number];
+        if (!store.changes.empty() && result == 0) {
+            result = update(number, [&](registry_tree& tree) { return repeat(store.changes, tree); });
+        }
+        store = {};
+    }
+    return result;
+}
+
+} // namespace platform
