@@ -2,15 +2,24 @@
 
 #include "player/views/tooltip.h"
 
-#include <Qt>
-
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <utility>
 
 namespace {
 
 constexpr int drag_distance = 5; // pixels, whatever the interface's scale
+
+Qt::CursorShape to_qt_cursor_shape(ui::cursor kind)
+{
+    constexpr Qt::CursorShape shapes[]{Qt::ArrowCursor,     Qt::CrossCursor,        Qt::SizeAllCursor,
+                                       Qt::SizeHorCursor,   Qt::SizeVerCursor,      Qt::SizeFDiagCursor,
+                                       Qt::SizeBDiagCursor, Qt::PointingHandCursor, Qt::SplitVCursor,
+                                       Qt::SplitHCursor,    Qt::OpenHandCursor,     Qt::ClosedHandCursor};
+    const auto i = static_cast<std::size_t>(kind);
+    return i < std::size(shapes) ? shapes[i] : Qt::ForbiddenCursor;
+}
 
 class working
 {
@@ -31,9 +40,9 @@ ui::mouse_handler& input_dispatch::handler_at(ui::point at) const
     return ui::has_focus() ? ui::cancel_focus_mouse_handler() : window_.handler_at(at);
 }
 
-void input_dispatch::show_cursor(int shape) const
+void input_dispatch::show_cursor(ui::cursor kind) const
 {
-    if (shape >= 0) window_.set_cursor(shape);
+    if (kind != ui::cursor::unchanged) window_.set_cursor(to_qt_cursor_shape(kind));
 }
 
 // After an event: what lies under the pointer now decides its shape, and a hint has to wait again.

@@ -3,6 +3,8 @@
 #include "player/shell/hover_hint.h"
 #include "player/widgets/handlers.h"
 
+#include <QtCore/qnamespace.h>
+
 #include <functional>
 #include <memory>
 #include <string>
@@ -16,8 +18,8 @@ class input_dispatch
   public:
     struct window {
         std::function<ui::mouse_handler&(ui::point)> handler_at;
-        std::function<void(int)> set_cursor; // one of Qt's shapes
-        std::function<void(int)> run_key;    // with its modifiers
+        std::function<void(Qt::CursorShape)> set_cursor;
+        std::function<void(int)> run_key; // with its modifiers
     };
     explicit input_dispatch(window w) : window_(std::move(w)) {}
 
@@ -46,7 +48,7 @@ class input_dispatch
         ui::point at;
     };
     ui::mouse_handler& handler_at(ui::point at) const;
-    void show_cursor(int shape) const;
+    void show_cursor(ui::cursor kind) const;
     void update_pointer(ui::point at);
 
     window window_;

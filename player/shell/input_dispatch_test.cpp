@@ -40,7 +40,7 @@ class logged_drag : public ui::drag_handler
     void move(ui::point at) override { to.log("move" + text(at)); }
     void end(ui::point at) override { to.log("end" + text(at)); }
     void cancel() override { to.log("cancel"); }
-    int cursor(ui::point) override { return 0; }
+    ui::cursor cursor(ui::point) override { return ui::cursor::closed_hand; }
     void draw(ui::point, img::image&) override {}
 
   private:
@@ -64,9 +64,11 @@ class input : public testing::Test
     }
 
     std::string log;
+    Qt::CursorShape shown{};
     listener left{"left", log}, right{"right", log};
     input_dispatch dispatch{{[this](ui::point at) -> ui::mouse_handler& { return at.x < 100 ? left : right; },
-                             [](int) {}, [this](int key) { log += "key " + std::to_string(key) + "; "; }}};
+                             [this](Qt::CursorShape shape) { shown = shape; },
+                             [this](int key) { log += "key " + std::to_string(key) + "; "; }}};
 };
 
 TEST_F(input, a_press_that_may_be_either_is_a_click_until_the_pointer_has_moved_away)
@@ -93,8 +95,10 @@ TEST_F(input, escape_cancels_a_drag)
 {
     left.kind = ui::press::drag;
     dispatch.mouse_press(0, {50, 50}, false);
+    EXPECT_EQ(shown, Qt::ClosedHandCursor);
     dispatch.key_press(Qt::Key_A, 0, u"a", {50, 50});
     dispatch.key_press(Qt::Key_Escape, 0, u"", {50, 50});
+    EXPECT_EQ(shown, Qt::ArrowCursor);
     dispatch.mouse_release(0, {60, 50});
     EXPECT_EQ(happened(), "left begin 50,50; left cancel");
     dispatch.key_press(Qt::Key_A, Qt::ControlModifier, u"", {50, 50});

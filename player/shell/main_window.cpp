@@ -208,9 +208,9 @@ ui::point screen_size()
     return {screen->geometry().width(), screen->geometry().height()};
 }
 
-void set_view_cursor(int shape)
+void set_view_cursor(Qt::CursorShape shape)
 {
-    if (window && shape >= 0) window->centralWidget()->setCursor(static_cast<Qt::CursorShape>(shape));
+    if (window) window->centralWidget()->setCursor(shape);
 }
 
 void repaint_view()

@@ -2,6 +2,8 @@
 
 #include "player/widgets/handlers.h"
 
+#include <QtCore/qnamespace.h>
+
 #include <string>
 
 class QWidget;
@@ -45,5 +47,5 @@ ui::point main_window_size();
 ui::point main_window_cursor_pos(); // relative to the view, like all points of the interface
 ui::point view_size();
 ui::point screen_size();
-void set_view_cursor(int shape); // one of Qt's
+void set_view_cursor(Qt::CursorShape shape);
 void repaint_view();

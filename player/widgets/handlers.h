@@ -25,7 +25,22 @@ enum wheel_orientation : int { horizontal_wheel, vertical_wheel };
 // What a press begins.
 enum class press { click, drag, undecided }; // undecided: a click, unless the pointer moves away first
 
-// Cursors are Qt's shape numbers: 0 is the view's own, a negative one leaves the cursor as it is.
+enum class cursor {
+    unchanged = -1,
+    arrow,
+    cross,
+    size_all,
+    size_horizontal,
+    size_vertical,
+    size_forward_diagonal,  // from the upper left to the lower right
+    size_backward_diagonal, // from the upper right to the lower left
+    pointing_hand,
+    split_vertical,
+    split_horizontal,
+    open_hand,
+    closed_hand,
+    forbidden
+};
 
 // One drag, from the press to the release.
 class drag_handler
@@ -37,7 +52,7 @@ class drag_handler
     virtual void move(point at) = 0;
     virtual void end(point at) = 0;
     virtual void cancel() = 0; // no end() follows
-    virtual int cursor(point at) = 0;
+    virtual ui::cursor cursor(point at) = 0;
     // Feedback on top of the repainted window.
     virtual void draw(point at, img::image& target) = 0;
 };
@@ -52,7 +67,7 @@ class mouse_handler
     // The wheel's movement that makes one step; a notch of a usual wheel is 120.
     virtual int wheel_step(int /*orientation*/) { return 120; }
     virtual void wheel(point at, int delta, int orientation) = 0; // whole steps only
-    virtual int cursor(point at) = 0;
+    virtual ui::cursor cursor(point at) = 0;
     virtual std::u16string hint(point at) = 0;
 };
 
@@ -64,7 +79,7 @@ class quiet_mouse_handler : public mouse_handler
     std::shared_ptr<drag_handler> start_drag(int, point) override { return {}; }
     void click(int, point, bool) override {}
     void wheel(point, int, int) override {}
-    int cursor(point) override { return 0; }
+    ui::cursor cursor(point) override { return ui::cursor::arrow; }
     std::u16string hint(point) override { return {}; }
 };
 
