@@ -1,6 +1,9 @@
 #include "player/widgets/ui_object.h"
 
 #include "player/image/compositing.h"
+#include "player/image/skin.h"
+
+#include <string>
 
 ui::mouse_handler* ui_group::hit_test(ui::point at, ui::point origin, ui::point size)
 {
@@ -30,4 +33,14 @@ void draw_panel_box(img::image& target, const math::rect<int>& r, lib::color fil
     if (r.right - r.left > 2 && r.bottom - r.top > 2)
         img::fill_rect(target, {r.left + 1, r.top + 1, r.right - 1, r.bottom - 1}, fill);
     draw_rect_outline(target, r, border);
+}
+
+void draw_skin_image(img::image& target, ui::point at, std::string_view name, int opacity)
+{
+    const img::image* const picture = find_skin_image(std::string(name) + ".tga");
+    if (!picture) return;
+    if (opacity == 255)
+        img::composite_image(target, *picture, at);
+    else
+        img::composite_image_with_opacity(target, *picture, at, opacity);
 }

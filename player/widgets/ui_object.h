@@ -3,6 +3,7 @@
 #include "player/image/color.h"
 #include "player/widgets/handlers.h"
 
+#include <string_view>
 #include <vector>
 
 // Something that the program draws itself: an area of the window or a control in one.
@@ -37,3 +38,6 @@ class ui_group : public ui_object
 // A frame of one pixel inside the rectangle, right and bottom exclusive.
 void draw_rect_outline(img::image& target, const math::rect<int>& r, lib::color color);
 void draw_panel_box(img::image& target, const math::rect<int>& r, lib::color fill, lib::color border);
+
+// Puts a picture of the interface there; `name` without ".tga". One that doesn't exist draws nothing.
+void draw_skin_image(img::image& target, ui::point at, std::string_view name, int opacity = 255);
