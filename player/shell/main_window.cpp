@@ -7,9 +7,9 @@
 #include "player/shell/heartbeat.h"
 #include "player/shell/ui_scale.h"
 #include "player/shell/view.h"
-#include "player/shell/window_fitting.h"
 #include "player/shell/window_placement.h"
 #include "player/views/image_widget.h"
+#include "player/widgets/window_layout.h"
 
 #include <QApplication>
 #include <QCursor>
@@ -132,10 +132,24 @@ void set_window_size(int width, int height)
                  window->y() + half(old.height()) - half(window->height()));
 }
 
+void fit_window_to_layers()
+{
+    if (!window_in_normal_state()) return;
+    const ui::point view = window_size_to_fit();
+    if (view.x <= 0) return;
+    const auto grown = [](int length, int from, int to) {
+        return math::saturated(std::int64_t{length} - from + to);
+    };
+    set_window_size(grown(window->width(), view_size().x, view.x),
+                    grown(window->height(), view_size().y, view.y));
+}
+
 void toggle_full_screen()
 {
     if (!window) return;
     window->setWindowState(window->windowState() ^ Qt::WindowFullScreen);
+    // Its size is still on the way.
+    if (main_window_is_full_screen()) lay_out_window(screen_size().x, screen_size().y);
     reset_pan_and_zoom();
     request_repaint();
 }

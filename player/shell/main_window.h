@@ -28,6 +28,8 @@ void view_has_failed();
 // For a window in its normal state: the new size around the same centre. Asked for before there is a window,
 // it is the size to open with.
 void set_window_size(int width, int height);
+// The window shows all visible layers, or the mask, and nothing else.
+void fit_window_to_layers();
 void toggle_full_screen();
 
 // The file of the composition, which the title names; empty when it has none.

@@ -65,7 +65,7 @@ void draw_pixel_values(img::image& window, ui::point bottom_centre)
     };
 
     if (room <= 135 * s) return;
-    draw(20, place_text(window_point_to_composition(pointer, size.x, size.y)), text_color);
+    draw(20, place_text(window_point_to_composition(pointer)), text_color);
     if (room <= 275 * s) return;
     const img::color_fp color = areas().preview.color_at(pointer);
     draw(150, format("%.3f", color.red), {255, 241, 70, 62});

@@ -77,7 +77,8 @@ void paint_all_areas(img::image& window)
     apply_cache_news();
     const double s = jiv::shell.ui_scale();
     const bool classic = jiv::document().workspace_mode() == 0;
-    const int rows = lay_out_window(window.width, window.height);
+    lay_out_window(window.width, window.height);
+    const int rows = visible_track_rows();
     const ui::point at = window_layout_point();
     {
         const cut_below cut(window, at.y);
@@ -101,7 +102,8 @@ void paint_all_areas(img::image& window)
 
 ui::mouse_handler& find_mouse_handler_at(ui::point at, ui::point size)
 {
-    const int rows = lay_out_window(size.x, size.y);
+    lay_out_window(size.x, size.y);
+    const int rows = visible_track_rows();
     const ui::point layout = window_layout_point();
     ui::mouse_handler* hit = &ui::null_mouse_handler();
     // Later areas lie on top of earlier ones.

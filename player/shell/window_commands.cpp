@@ -1,7 +1,7 @@
 #include "player/commands/command_table.h"
 #include "player/shell/commands.h"
 #include "player/shell/main_window.h"
-#include "player/shell/window_fitting.h"
+#include "player/widgets/window_layout.h"
 
 namespace {
 

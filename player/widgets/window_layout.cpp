@@ -8,21 +8,26 @@
 
 namespace {
 
-ui::point layout_point, preview_point;
+ui::point size;
 
 double scale()
 {
     return jiv::shell.ui_scale();
 }
 
-ui::point layout_of(int width, int height)
+int preview_width()
 {
-    return compute_layout_point(width, height, visible_track_rows(height));
+    return std::max(0, size.x - property_panel_width());
 }
 
-int preview_width(int width)
+// Where the preview ends.
+int layout_height()
 {
-    return std::max(0, width - property_panel_width());
+    const jiv::state& document = jiv::document();
+    const int rows = visible_track_rows();
+    if (rows < 0) return document.infobar_visible() ? size.y - 3 : size.y;
+    const int y = math::truncated(size.y - 75 * scale() - track_row_pitch() * rows);
+    return document.workspace_mode() == 0 ? y : math::truncated(y + 30 * scale()); // it has no timeline
 }
 
 } // namespace
@@ -42,55 +47,90 @@ int property_panel_width()
     return jiv::document().pp_visible() ? math::truncated(207 * scale()) : 0;
 }
 
-int visible_track_rows(int window_height)
+void lay_out_window(int width, int height)
+{
+    size = {width, height};
+}
+
+int visible_track_rows()
 {
     const jiv::state& document = jiv::document();
     if (!document.timeline_visible()) return -1;
-    const int fitting = math::truncated((window_height - 75 * scale()) / track_row_pitch());
+    const int fitting = math::truncated((size.y - 75 * scale()) / track_row_pitch());
     return std::max(0, std::min({fitting, document.layer_count(), document.track_max()}));
-}
-
-ui::point compute_layout_point(int width, int height, int rows)
-{
-    const jiv::state& document = jiv::document();
-    if (rows < 0) return {width / 2, document.infobar_visible() ? height - 3 : height};
-    int y = math::truncated(height - 75 * scale() - track_row_pitch() * rows);
-    if (document.workspace_mode() != 0) y = math::truncated(y + 30 * scale()); // it has no timeline
-    return {width / 2, y};
-}
-
-int lay_out_window(int width, int height)
-{
-    const int rows = visible_track_rows(height);
-    layout_point = compute_layout_point(width, height, rows);
-    preview_point = compute_layout_point(preview_width(width), height, rows);
-    return rows;
 }
 
 ui::point window_layout_point()
 {
-    return layout_point;
+    return {size.x / 2, layout_height()};
 }
 
 ui::point preview_layout_point()
 {
-    return preview_point;
+    return {preview_width() / 2, layout_height()};
 }
 
-ui::point window_point_to_composition(ui::point at, int width, int height)
+ui::point window_point_to_composition(ui::point at)
 {
     const jiv::state& document = jiv::document();
-    ui::point middle = layout_of(preview_width(width), height);
-    middle.y /= 2;
+    const ui::point end = preview_layout_point();
     const auto image = [](int distance, double zoom, int pan) {
         return math::saturated(std::int64_t{math::nearest(std::floor(distance / zoom))} - pan);
     };
-    return {image(at.x - middle.x, document.zoom_x(), document.pan().x),
-            image(at.y - middle.y, document.zoom(), document.pan().y)};
+    return {image(at.x - end.x, document.zoom_x(), document.pan().x),
+            image(at.y - end.y / 2, document.zoom(), document.pan().y)};
 }
 
-ui::point window_point_to_preview_centre(ui::point at, int width, int height)
+ui::point window_point_to_preview_centre(ui::point at)
 {
-    const ui::point middle = layout_of(width, height);
-    return {at.x - middle.x, at.y - middle.y / 2};
+    const ui::point end = window_layout_point();
+    return {at.x - end.x, at.y - end.y / 2};
+}
+
+void fit_zoom_to_window()
+{
+    jiv::state& document = jiv::document();
+    document.reset_pan();
+    document.reset_zoom();
+    document.fit_zoom(preview_width(), layout_height());
+}
+
+void fit_zoom_to_mask()
+{
+    jiv::state& document = jiv::document();
+    document.reset_pan();
+    document.reset_zoom();
+    document.fit_zoom(document.mask_size().width, document.mask_size().height);
+}
+
+void reset_pan_and_zoom()
+{
+    using mask = jiv::state::mask_type_t;
+    jiv::state& document = jiv::document();
+    ui::point room{preview_width(), layout_height()};
+    if (!jiv::shell.full_screen() &&
+        (document.mask_type() == mask::crop || document.mask_type() == mask::crop_safe)) {
+        const jiv::state::size shown = document.effective_mask_size();
+        room = {std::min(room.x, shown.width), std::min(room.y, shown.height)};
+    }
+    document.fit_zoom(room.x, room.y);
+}
+
+ui::point window_size_to_fit()
+{
+    jiv::state& document = jiv::document();
+    ui::point content;
+    if (document.mask_type() != jiv::state::mask_type_t::none) {
+        content = {document.effective_mask_size().width, document.effective_mask_size().height};
+    } else {
+        const auto [left, top, right, bottom] = document.extents();
+        if (left >= right || top >= bottom) return {};
+        document.set_pan({-(left + right) / 2, -(top + bottom) / 2});
+        content = {math::nearest(document.zoom_x() * (right - left)),
+                   math::nearest(document.zoom() * (bottom - top))};
+    }
+    if (content.x <= 0 || content.y <= 0) return {};
+    // What else is in the window keeps its size.
+    return {math::saturated(std::int64_t{content.x} + property_panel_width()),
+            math::saturated(std::int64_t{content.y} + size.y - layout_height())};
 }

@@ -26,19 +26,23 @@ class window_layout : public testing::Test
 
 TEST_F(window_layout, rows_of_layers_take_what_the_bars_leave)
 {
-    EXPECT_EQ(visible_track_rows(920), 30);
-    EXPECT_EQ(visible_track_rows(375), 15);
-    EXPECT_EQ(visible_track_rows(374), 14);
-    EXPECT_EQ(visible_track_rows(20), 0);
-    EXPECT_EQ(compute_layout_point(1360, 375, 15), (ui::point{680, 0}));
+    const auto rows = [](int window_height) {
+        lay_out_window(1360, window_height);
+        return visible_track_rows();
+    };
+    EXPECT_EQ(rows(920), 30);
+    EXPECT_EQ(rows(374), 14);
+    EXPECT_EQ(rows(20), 0);
+    EXPECT_EQ(rows(375), 15);
+    EXPECT_EQ(window_layout_point(), (ui::point{680, 0}));
 
     jiv::shell.ui_scale = [] { return 2.0; };
-    EXPECT_EQ(visible_track_rows(750), 15);
-    EXPECT_EQ(compute_layout_point(1360, 750, 15), (ui::point{680, 0})) << "as far apart as they are drawn";
+    EXPECT_EQ(rows(750), 15);
+    EXPECT_EQ(window_layout_point(), (ui::point{680, 0})) << "as far apart as they are drawn";
 
     document.timeline_visible_ = false;
-    EXPECT_EQ(visible_track_rows(750), -1);
-    EXPECT_EQ(compute_layout_point(1360, 750, -1), (ui::point{680, 747}));
+    EXPECT_EQ(rows(750), -1);
+    EXPECT_EQ(window_layout_point(), (ui::point{680, 747}));
 }
 
 TEST_F(window_layout, every_pixel_on_screen_belongs_to_one_of_the_composition)
@@ -46,14 +50,16 @@ TEST_F(window_layout, every_pixel_on_screen_belongs_to_one_of_the_composition)
     document.timeline_visible_ = document.infobar_visible_ = document.pp_visible_ = false;
     document.set_zoom(2);
     document.set_pan({10, 0});
-    const auto at = [](int x) { return window_point_to_composition({x, 50}, 100, 100).x; };
+    lay_out_window(100, 100);
+    const auto at = [](int x) { return window_point_to_composition({x, 50}).x; };
     EXPECT_EQ(at(48), -11);
     EXPECT_EQ(at(49), -11);
     EXPECT_EQ(at(50), -10);
     EXPECT_EQ(at(51), -10);
 
     document.pp_visible_ = true; // its 207 pixels leave 93, with 46 before the middle
-    EXPECT_EQ(window_point_to_composition({46, 50}, 300, 100), (ui::point{-10, 0}));
+    lay_out_window(300, 100);
+    EXPECT_EQ(window_point_to_composition({46, 50}), (ui::point{-10, 0}));
 }
 
 } // namespace
