@@ -1,10 +1,14 @@
 #include "player/media/track_info.h"
 
+bool track_info::can_be_painted() const
+{
+    return source_type == ti_source_type::brush || source_type == ti_source_type::brush_sequence;
+}
+
 bool track_info::is_brush_at(double time) const
 {
     const std::int32_t frame = source_frame_index_at(time);
-    const bool paints = source_type == ti_source_type::brush || source_type == ti_source_type::brush_sequence;
-    return paints && frame >= 0 && frame < frames;
+    return can_be_painted() && frame >= 0 && frame < frames;
 }
 
 bool track_info::has_brush_image_at(double time) const
@@ -19,24 +23,47 @@ img::image* track_info::brush_image_at(double time)
     if (source_type == ti_source_type::brush) return &brush_image.edit();
 
     const std::int32_t frame = source_frame_index_at(time);
-    if (!brush_frames.contains(frame) && !img::checked_image_size(width, height, 4)) return nullptr;
-    img::image& canvas = brush_frames[frame].edit();
-    if (canvas.width == 0) {
-        canvas = img::construct_image("BGRA", 8, width, height);
-        canvas.attributes[0] = width / 2;
-        canvas.attributes[1] = height / 2;
+    if (!brush_frames.contains(frame)) {
+        if (!img::checked_image_size(width, height, 4)) return nullptr;
+        set_painting(frame, blank_canvas(width, height));
     }
-    const auto i = static_cast<std::size_t>(frame);
-    if (i < frame_states.size()) frame_states[i] = frame_state_type::available;
-    return &canvas;
+    return &brush_frames[frame].edit();
 }
 
 void track_info::erase_brush_frame(double time)
 {
-    if (source_type != ti_source_type::brush_sequence || !is_brush_at(time)) return;
-    const std::int32_t frame = source_frame_index_at(time);
-    brush_frames.erase(frame);
-    const auto i = static_cast<std::size_t>(frame);
-    if (i < frame_states.size()) frame_states[i] = frame_state_type::absent;
+    if (source_type == ti_source_type::brush_sequence && is_brush_at(time))
+        set_painting(source_frame_index_at(time), {});
+}
+
+lib::shared_value<img::image> track_info::painting(std::int32_t source_frame) const
+{
+    if (source_type == ti_source_type::brush) return brush_image;
+    const auto painted = brush_frames.find(source_frame);
+    return painted == brush_frames.end() ? lib::shared_value<img::image>() : painted->second;
+}
+
+void track_info::set_painting(std::int32_t source_frame, const lib::shared_value<img::image>& canvas)
+{
+    if (source_type == ti_source_type::brush) {
+        brush_image = canvas;
+    } else {
+        const bool painted = canvas->width != 0;
+        if (painted)
+            brush_frames.insert_or_assign(source_frame, canvas);
+        else
+            brush_frames.erase(source_frame);
+        const auto i = static_cast<std::size_t>(source_frame);
+        if (i < frame_states.size())
+            frame_states[i] = painted ? frame_state_type::available : frame_state_type::absent;
+    }
     invalidate_images();
+}
+
+img::image blank_canvas(std::int32_t width, std::int32_t height)
+{
+    img::image canvas = img::construct_image("BGRA", 8, width, height);
+    canvas.attributes[0] = width / 2;
+    canvas.attributes[1] = height / 2;
+    return canvas;
 }

@@ -376,12 +376,17 @@ struct track_info {
 
     // --- Painting (track_brush.cpp)
 
+    bool can_be_painted() const;
     bool is_brush_at(double time) const;
     bool has_brush_image_at(double time) const;
     // The canvas to paint on, made when there is none yet; null for other layers. Call invalidate_images()
     // after painting.
     img::image* brush_image_at(double time);
     void erase_brush_frame(double time); // of a sequence
+    // The canvas of a source frame, shared with the layer until somebody paints; empty where a sequence has
+    // none.
+    lib::shared_value<img::image> painting(std::int32_t source_frame) const;
+    void set_painting(std::int32_t source_frame, const lib::shared_value<img::image>& canvas);
 
     // --- Names of frames (track_names.cpp)
 
@@ -607,6 +612,9 @@ struct track_info {
     void apply_color_keys_fp();
     std::shared_ptr<img::image_fp> take_spare_image_fp();
 };
+
+// Transparent, with its origin in the middle.
+img::image blank_canvas(std::int32_t width, std::int32_t height);
 
 // The number at the end of a file's name, with its zeros and without the extension; empty when there is none.
 std::string trailing_digits(std::string_view path);
