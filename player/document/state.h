@@ -117,6 +117,12 @@ class state
     void select_layer(int index); // alone; none when there is no such layer
     void set_selection(const std::vector<std::int32_t>& indices);
     void clear_selection();
+    void layer_select_up(); // these two begin at the end when there is no selected layer
+    void layer_select_down();
+    void layer_select_all();
+    bool can_select_group() const;
+    void layer_select_group(); // all that share the selected layer's group
+    void layer_assign_group(); // puts the selected layers, two at least, into a group of their own
     void toggle_layer_selected(int index);
     void extend_selection_to(int index);
     // Whether the selection has changed since this was last asked.
@@ -139,9 +145,11 @@ class state
     void relink_selected_layers(const std::string& folder);
     bool has_audible_audio() const;
 
+    // The last edit can be taken back, and then made again. Its record is in undo_records.h.
     void set_undo_action(std::shared_ptr<undo_action> action) { undo_slot_ = std::move(action); }
     bool can_undo() const;
     std::u16string undo_text() const;
+    void undo();
 
     const std::map<std::string, img::lookup_table>& lookup_tables() const { return lookup_table_map_; }
     void set_lookup_table(const std::string& name, const img::lookup_table& table);
@@ -384,7 +392,7 @@ class state
     bool toggle_vsync() { return vsync_ = !vsync_; }
     bool ext_output_enabled() const { return false; } // there is no external output
 
-    // --- The brush (state_brush.cpp)
+    // --- The brush, and painting with it on the selected layer (state_brush.cpp)
 
     int brush_size() const { return brush_size_; }
     int brush_softness() const { return brush_softness_; }
@@ -396,6 +404,14 @@ class state
     void set_brush_spacing(int percent);
     void set_brush_color(lib::color color) { brush_color_ = color; }
     void set_brush_opacity(int percent);
+    const img::image& brush_stamp() { return brush_tip(1, 1); } // to show how the brush looks
+
+    bool can_paint_selected_layer() const;
+    bool selected_layer_has_painting() const;            // at the current frame
+    void begin_brush_stroke();                           // for undo; then paint as often as the stroke needs
+    void paint_brush_at(double x, double y, bool erase); // a point of the composition
+    void paint_brush_at_view_point(double x, double y, bool erase);
+    void clear_brush_frame(); // can be undone
 
     // --- Adding layers from files (state_sequences.cpp). New layers go on top and are selected. False when
     // nothing was added; these have reported what went wrong.
@@ -434,7 +450,6 @@ class state
     bool can_embed_selected_layer() const;
     void embed_selected_layer();
     bool selected_layer_is_image_like() const;
-    std::vector<std::int32_t> selected_layer_begins() const;
 
     void copy_reference_geometry(track_info& layer) const; // size and place of what a new layer covers
     size new_layer_size() const;
@@ -446,7 +461,45 @@ class state
     void file_changed(const std::string& path);
     void clear_all_frame_states();
     void find_all_versions();
-    void reload_current_frames();
+    void reload_current_frames(); // and all files that have changed
+
+    // --- Moving layers without a trace (state_moves.cpp): drags do it at each step, and undo. Indices
+    // without a layer do nothing.
+
+    std::set<std::int32_t> selected_layer_ids() const;
+    std::vector<std::int32_t> selected_layer_begins() const;
+    void set_selected_begins(const std::vector<std::int32_t>& begins); // in the order of the layers
+    void move_layer(int index, point offset);                          // on the canvas
+    void move_selected_layers(point offset);
+    void shift_layer(int index, int frames); // in time
+    void shift_selected_layers(int frames);
+    void move_layer_in_stack(int index, int rows); // selects it; nothing when there are too few rows
+
+    // --- Editing the selected layers. Without any that it could work on, an edit does nothing.
+
+    // How and where they show (state_edits.cpp). The last of these edits can be undone.
+    void set_selected_alpha_type(img::alpha_type type);
+    void set_selected_blend_type(img::blend_type type);
+    void nudge_selected_layers(point offset);
+    void place_selected_layer(point pos);              // this and the next one: a single layer
+    void move_selected_layer_by_half(point direction); // of its size; 1, 0 is to the right
+
+    // When they show (state_placement.cpp). Aligning, shifting and placing end to end can be undone.
+    enum class layer_point { begin, end, in, out };
+    void go_to_layer_point(layer_point which);
+    void align_selected_layers(layer_point which); // at the current frame
+    void shift_selected_layer(int frames);         // a single one
+    bool can_position_after() const;
+    void layer_position_after(); // each begins where the next selected one beneath ends
+    bool selected_layer_is_single_frame() const;
+    void resize_selected_layer(int begin, int end); // shows its only picture for so long
+
+    // How many there are (state_copies.cpp). Deleting the selected ones can be undone.
+    void layer_duplicate();
+    bool can_duplicate_and_split() const { return layer_to_split() < layer_count(); }
+    void layer_duplicate_and_split(); // at the current frame: the selected layer, or the only one that shows
+    void layer_delete_selected();
+    void layer_delete_all();
 
     // --- Members of the composition
 
@@ -554,6 +607,12 @@ class state
     const track_info* reference_layer(int index) const;
     void show_more_rows(int rows);
     int still_length() const;
+    void rebuild_brush_tips() { brush_tips_.reset(); }
+    const img::image& brush_tip(int phase_x, int phase_y);
+    void enter_comparison(const track_info& layer);
+    int layer_to_split() const;
+    void copy_layer(int from, int to);
+    void position_layer_after(int index, int other);
     void move_play_head(double step);
     void keep_frames_ahead();
     int frame_ahead(int distance) const;

@@ -72,6 +72,12 @@ void state::assign_comparison_slot(int layer_id, int slot)
     update_comparison_image_size();
 }
 
+// What new layers do.
+void state::enter_comparison(const track_info& layer)
+{
+    if (!layer.is_brush_or_text() && layer.has_video()) assign_comparison_slot(layer.id, -1);
+}
+
 void state::clear_comparison_slots(bool all)
 {
     for (int i = 0; i < layer_count(); i++)

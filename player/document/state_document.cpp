@@ -2,7 +2,6 @@
 #include "player/document/undo_action.h"
 
 #include "player/base/messages.h"
-#include "player/media/frame_cache.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,14 +10,7 @@ namespace jiv {
 
 void state::clear_composition()
 {
-    tracks_.clear();
-    clear_selection();
-    rebuild_comparison_slots();
-    timeline_length_fixed_ = false;
-    track_max_ = 0;
-    prev_track_max_ = 0;
-    flush_frame_cache();
-
+    layer_delete_all();
     reset_pan();
     reset_zoom();
     set_fpcs(default_cfps_);
@@ -63,6 +55,11 @@ bool state::can_undo() const
 std::u16string state::undo_text() const
 {
     return undo_slot_ ? undo_slot_->text() : translate("undo");
+}
+
+void state::undo()
+{
+    if (undo_slot_ && undo_slot_->toggle(*this)) undo_slot_.reset();
 }
 
 void state::set_lookup_table(const std::string& name, const img::lookup_table& table)

@@ -46,10 +46,7 @@ track_info brush_layer(int width, int height, int length)
 {
     usage.brush_layer_used = true;
     track_info layer = generated_layer(ti_source_type::brush, "ti_brush_name", width, height, length);
-    img::image canvas = img::construct_image("BGRA", 8, width, height);
-    canvas.attributes[0] = width / 2;
-    canvas.attributes[1] = height / 2;
-    layer.brush_image = std::move(canvas);
+    layer.brush_image = blank_canvas(width, height);
     return layer;
 }
 
@@ -158,7 +155,6 @@ bool state::add_layer(track_info layer, bool apply_default_aspect)
     if (layer.crop_wh.x < 1) layer.crop_wh.x = std::max(layer.width, 1);
     if (layer.crop_wh.y < 1) layer.crop_wh.y = std::max(layer.height, 1);
 
-    const int id = layer.id;
     insert_layer_at(0, std::move(layer));
     track_info& added = layer_at(0);
     const int end = added.timeline_end();
@@ -176,7 +172,7 @@ bool state::add_layer(track_info layer, bool apply_default_aspect)
     }
 
     if (automatic_preload_) preload_layer(added);
-    if (!added.is_brush_or_text() && added.has_video()) assign_comparison_slot(id, -1);
+    enter_comparison(added);
     return true;
 }
 
@@ -260,14 +256,6 @@ bool state::selected_layer_is_image_like() const
 {
     const track_info* const layer = selected_layer();
     return layer && is_image_like(layer->source_type);
-}
-
-std::vector<std::int32_t> state::selected_layer_begins() const
-{
-    std::vector<std::int32_t> begins;
-    for (const int index : selection_)
-        begins.push_back(layer_at(index).begin);
-    return begins;
 }
 
 // The first layer from `index` on that a new one can take as its measure.
@@ -362,8 +350,10 @@ void state::find_all_versions()
 
 void state::reload_current_frames()
 {
-    for (track_info& layer : tracks_)
+    for (track_info& layer : tracks_) {
+        layer.reload_files();
         layer.reload_frame_file(current_position());
+    }
 }
 
 } // namespace jiv
