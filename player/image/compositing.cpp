@@ -170,6 +170,19 @@ void composite_mask_in_color(image& target, const image& coverage, math::point2<
     });
 }
 
+void erase_with_brush_tip(image& canvas, const image& tip, math::point2<int> point,
+                          const math::rect<int>* clip)
+{
+    if (!is_drawable(canvas) || !is_drawable(tip)) return;
+    for_each_covered_row(canvas, tip, point, clip, [&](size_t from, size_t to, size_t count) {
+        for (int i = 0; i < 4; ++i) {
+            if (canvas.names[i] == 0) continue;
+            uint8_t* row = canvas.planes[i].data() + to;
+            multiply_by_inverse_mask(row, tip.planes[0].data() + from, row, count);
+        }
+    });
+}
+
 void fill_row_fp(const color_fp& color, image_fp& target, size_t start, size_t count)
 {
     if (color.alpha == 0) return;

@@ -23,6 +23,9 @@ void composite_image_with_opacity(image& target, const image& source, math::poin
 // Paints the colour wherever the given plane of `coverage` isn't 0.
 void composite_mask_in_color(image& target, const image& coverage, math::point2<int> position,
                              lib::color color, int plane, const math::rect<int>* clip = nullptr);
+// Takes away what lies under a tip, colour and alpha alike.
+void erase_with_brush_tip(image& canvas, const image& tip, math::point2<int> point,
+                          const math::rect<int>* clip = nullptr);
 
 // Fills a part of one row; `start` is y * width + x. Nothing is cut off here.
 void fill_row_fp(const color_fp& color, image_fp& target, std::size_t start, std::size_t count);
