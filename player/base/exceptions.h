@@ -31,7 +31,10 @@ class invalid_format : public exception
 class invalid_signature : public invalid_format
 {
   public:
-    explicit invalid_signature(std::string name) : invalid_format(std::move(name), "Invalid signature") {}
+    explicit invalid_signature(std::string name, std::string message = "Invalid signature")
+        : invalid_format(std::move(name), std::move(message))
+    {
+    }
     const char* what() const noexcept override { return "io::invalid_signature"; }
 };
 

@@ -7,6 +7,7 @@
 #include "player/formats/exr_format.h"
 #include "player/image/skin.h"
 #include "player/media/preload.h"
+#include "player/media/wave_context.h"
 #include "player/net/handover.h"
 #include "player/shell/application.h"
 #include "player/shell/cache_marks.h"
@@ -114,7 +115,8 @@ int main(int argc, char** argv)
         const attached_cmds_handler receiver(handover_port, run, is_user_busy, nullptr);
         status = run_application(words);
     }
-    if (!stop_preload_threads()) {
+    const bool loaders_ended = stop_wave_loaders();
+    if (!stop_preload_threads() || !loaders_ended) {
         // One still waits for a disk and would meet what destructors leave.
         std::fflush(nullptr);
         std::_Exit(status);
