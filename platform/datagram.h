@@ -8,11 +8,12 @@ namespace platform {
 // Datagrams between programs on this machine.
 
 // Sends one to a port of the local host and waits until the receiver has taken it, since it may want to know
-// whose program sent it, and that shows only while the sender lives. Returns an errno: ECONNREFUSED when
-// nobody listens, ETIMEDOUT when the receiver didn't read for `patience` milliseconds.
+// whose program sent it, and that shows only while the sender lives. Returns an errno: ECONNREFUSED when no
+// program of this user listens, ETIMEDOUT when the receiver didn't read for `patience` milliseconds.
 int send_local_datagram(std::uint16_t port, std::string_view bytes, int patience);
 
-// Whether the socket at this port of the local host belongs to the user of this process.
+// Whether the port is in use, and by nobody but the user of this process. A machine has many addresses, and
+// another user may hold the same port at one of them.
 bool is_own_datagram_port(std::uint16_t port);
 
 } // namespace platform

@@ -6,7 +6,6 @@
 #include <cerrno>
 #include <cstdio>
 #include <netinet/in.h>
-#include <optional>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -14,32 +13,35 @@ namespace platform {
 
 namespace {
 
-struct socket_entry {
-    unsigned user = 0;
+// All sockets at a port, whichever of this machine's addresses each of them has.
+struct port_state {
+    bool used = false;
+    bool own = true;          // none of them belongs to another user
     unsigned long unread = 0; // bytes
 };
 
-// Looks for a socket bound to the port, on the local host or on all addresses.
-std::optional<socket_entry> find_socket(std::uint16_t port)
+port_state look_at_port(std::uint16_t port)
 {
+    port_state state;
     for (const char* const table : {"/proc/net/udp", "/proc/net/udp6"}) {
         std::FILE* const file = std::fopen(table, "re");
         if (!file) continue;
-        std::optional<socket_entry> found;
         char line[512];
-        while (!found && std::fgets(line, sizeof line, file)) {
-            unsigned at = 0;
-            socket_entry entry;
+        while (std::fgets(line, sizeof line, file)) {
+            unsigned at = 0, user = 0;
+            unsigned long unread = 0;
             // sl local_address rem_address st tx_queue:rx_queue tr:tm->when retrnsmt uid
-            if (std::sscanf(line, " %*u: %*[0-9A-Fa-f]:%x %*s %*x %*x:%lx %*x:%*x %*x %u", &at, &entry.unread,
-                            &entry.user) == 3 &&
-                at == port)
-                found = entry;
+            if (std::sscanf(line, " %*u: %*[0-9A-Fa-f]:%x %*s %*x %*x:%lx %*x:%*x %*x %u", &at, &unread,
+                            &user) != 3 ||
+                at != port)
+                continue;
+            state.used = true;
+            state.own = state.own && user == getuid();
+            state.unread += unread;
         }
         std::fclose(file);
-        if (found) return found;
     }
-    return {};
+    return state;
 }
 
 // An error of the network reaches a connected socket shortly after the datagram has left.
@@ -62,8 +64,7 @@ int send_and_wait(int socket, std::uint16_t port, std::string_view bytes, int pa
     const std::int64_t last = clock_ms() + patience;
     for (;;) {
         if (const int error = pending_error(socket)) return error;
-        const auto receiver = find_socket(port);
-        if (!receiver || receiver->unread == 0) break;
+        if (look_at_port(port).unread == 0) break;
         if (clock_ms() > last) return ETIMEDOUT;
         sleep_ms(2);
     }
@@ -76,6 +77,7 @@ int send_and_wait(int socket, std::uint16_t port, std::string_view bytes, int pa
 
 int send_local_datagram(std::uint16_t port, std::string_view bytes, int patience)
 {
+    if (!is_own_datagram_port(port)) return ECONNREFUSED;
     const int socket = ::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
     if (socket < 0) return errno;
     const int error = send_and_wait(socket, port, bytes, patience);
@@ -85,8 +87,8 @@ int send_local_datagram(std::uint16_t port, std::string_view bytes, int patience
 
 bool is_own_datagram_port(std::uint16_t port)
 {
-    const auto socket = find_socket(port);
-    return socket && socket->user == getuid();
+    const port_state state = look_at_port(port);
+    return state.used && state.own;
 }
 
 } // namespace platform
