@@ -127,6 +127,23 @@ bool open_sequence(track_info& layer, const std::string& pattern, std::int32_t s
     return true;
 }
 
+bool open_growing_sequence(track_info& layer, const std::string& path, const composition_context& at)
+{
+    const std::string pattern = make_sequence_pattern(path);
+    if (pattern.empty()) return false;
+    const auto [folder, mask] = split_path(pattern);
+    std::vector<std::string> names = list_frames(folder, mask);
+    const std::string first = path_filename(path);
+    if (names.empty() && match_number_pattern(first, mask) && img::is_supported_image(first))
+        names.push_back(first);
+    if (names.empty()) {
+        report_no_images(pattern);
+        return false;
+    }
+    begin_sequence(layer, folder, mask, std::move(names), at);
+    return true;
+}
+
 bool open_folder_sequence(track_info& layer, const std::string& folder, std::int32_t still_length,
                           const composition_context& at)
 {

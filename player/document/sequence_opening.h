@@ -19,6 +19,10 @@ bool open_sequence(track_info& layer, const std::string& pattern, std::int32_t s
 bool open_folder_sequence(track_info& layer, const std::string& folder, std::int32_t still_length,
                           const composition_context& at);
 
+// The files like this one, also when there is one only. If the path is a frame's that has yet to be rendered,
+// the sequence begins with that.
+bool open_growing_sequence(track_info& layer, const std::string& path, const composition_context& at);
+
 // The frames of a list, whether they exist or not.
 bool open_sequence_with_frames(track_info& layer, const std::string& pattern, const std::string& frame_list,
                                const composition_context& at);

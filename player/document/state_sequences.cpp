@@ -86,10 +86,8 @@ bool state::replace_selected_layer(const std::string& path, bool single_image)
 
 bool state::add_sequence_layer(const std::string& path)
 {
-    const std::string pattern = make_sequence_pattern(path);
     track_info layer;
-    return !pattern.empty() && open_sequence(layer, pattern, still_length(), context()) &&
-           add_layer(std::move(layer), true);
+    return open_growing_sequence(layer, path, context()) && add_layer(std::move(layer), true);
 }
 
 bool state::open_file_or_sequence(const std::string& path, const std::string& frame_list)
