@@ -6,14 +6,14 @@ from harness import PlayerTest, main
 
 
 class Commands(PlayerTest):
-    def run_words(self, *words, **environment):
+    def run_words(self, *words, status=0, **environment):
         """What the words print, line by line: on standard output, and on standard error."""
         done = self.run_player("--transient", *words, "--exit", **environment)
-        self.assertEqual(done.returncode, 0, done)
+        self.assertEqual(done.returncode, status, done)
         return done.stdout.splitlines(), done.stderr.splitlines()
 
-    def prints(self, *words, out=(), err=(), **environment):
-        self.assertEqual(self.run_words(*words, **environment), (list(out), list(err)), words)
+    def prints(self, *words, out=(), err=(), **options):
+        self.assertEqual(self.run_words(*words, **options), (list(out), list(err)), words)
 
     def test_fields_are_set_and_printed(self):
         set_them = ["--zoom=150", "--fps=29.97", "--back_color=50,50,50", "--mask_size=8,8"]
@@ -59,7 +59,7 @@ class Commands(PlayerTest):
             "nothing.mov": [f'"{self.folder}/nothing.mov": Open error: No such file or directory'],
             "--stdout=/nowhere/x": ['"/nowhere/x": Create error 2 (0x00000002)'],
         }
-        self.assertEqual(self.run_words("--var:a=x,y", *cases)[1], sum(cases.values(), []))
+        self.assertEqual(self.run_words("--var:a=x,y", *cases, status=1)[1], sum(cases.values(), []))
 
     def test_layers(self):
         self.prints(*["--new_text_layer=100,100,25"] * 3, "--selection=1..-1!2", "--1,3:opacity=10,20",
@@ -89,8 +89,14 @@ class Commands(PlayerTest):
         }
         for words, expected in cases.items():
             self.prints(*words, "--print=%{layer_count} %{1:length} %{time}", out=[expected])
+        self.file("only.0007.png", "convert -size 8x8 xc:red")
+        for name, told in ("only", []), ("coming", ["io::open_error: No such file or directory"]):
+            self.prints(f"{name}.0007.png", "--force_sequence",  # the first frame of a running render
+                        "--print=%{selected:type} %{selected:frames} %{length} %{selected:name}",
+                        out=[f"sequence 1 1 {name}.####.png"],
+                        err=[f'"{self.folder}/{name}.0007.png": {text}' for text in told])
         self.file("still.png", "convert -size 8x8 xc:red")
-        self.prints("still.png", "--range=1-5", frames[0], "--range=x", "still.png", "--force_sequence",
+        self.prints("still.png", "--range=1-5", frames[0], "--range=x", "still.png", "--force_sequence", status=1,
                     err=[f'"--{word}": Invalid option' for word in ("range=1-5", "range=x", "force_sequence")])
         self.prints(frames[0], "--still_image", "--opacity=50", f"--layer_replace_with={frames[1]}",
                     "--print=%{1:path} %{1:frames} %{opacity}", f"--layer_replace_with_image={frames[2]}",
@@ -105,13 +111,16 @@ class Commands(PlayerTest):
                              cwd=self.folder, capture_output=True, text=True).stdout
         self.assertEqual(box, "320x200 100x50+220+75 srgba(200,100,50,1)")
 
-    def test_a_save_that_fails_is_the_exit_status(self):
+    def test_a_file_that_fails_is_the_exit_status(self):
         picture = self.file("a.png", "convert -size 8x8 xc:red")
         cases = {
             (picture, "--save_frame_as=b.png"): (0, ""),
             (picture, "--save_frame_as=none/b.png", "--print=1"):
                 (1, '"none/b.png": io::open_error: No such file or directory\n'),
             (picture, "--save_frame_as=b.txt"): (1, '"b.txt": io::invalid_format: Unrecognized file type\n'),
+            (picture, "none.mov", "--save_frame_as=b.png"):
+                (1, f'"{self.folder}/none.mov": Open error: No such file or directory\n'
+                    '"--save_frame_as=b.png": Option requires a selected layer\n'),
             ("--save_frame_as=b.png",): (1, '"--save_frame_as=b.png": Option requires a selected layer\n'),
             ("--new_adjustment_layer=8,8,1", "--save_frame_as=b.png"):
                 (1, '"--save_frame_as=b.png": There is no frame to save\n'),

@@ -44,6 +44,12 @@ bool execute_command(const std::string& word)
     }
 }
 
+bool command_takes_file(const std::string& name)
+{
+    const auto found = argument_commands.find(name);
+    return found != argument_commands.end() && found->second.usage.ends_with("=filename");
+}
+
 std::u16string command_label(const std::string& name)
 {
     const command* const found = find_plain(name);

@@ -85,6 +85,9 @@ void register_commands(std::initializer_list<command> table);
 // else goes wrong has been reported then.
 bool execute_command(const std::string& word);
 
+// Whether the command's argument names a file.
+bool command_takes_file(const std::string& name);
+
 // For menus; only commands without an argument can stand there. False for unknown names.
 std::u16string command_label(const std::string& name);
 bool command_is_checkable(const std::string& name);

@@ -2,6 +2,7 @@
 
 #include "platform/datagram.h"
 #include "platform/path.h"
+#include "player/document/frame_words.h"
 
 #include <algorithm>
 
@@ -10,9 +11,23 @@ namespace {
 // How long a player may be busy, with an export say, before the sender gives up.
 constexpr int sender_patience = 10000;
 
-bool names_file(const std::string& word)
+// Between two turns of reading the window lives on, however much arrives.
+constexpr int datagrams_a_turn = 8;
+
+// Where the name of a file begins in a word: none for one that will be absolute anyway, as
+// "%{selected:path}" and "%HOME%/a.png" are.
+std::size_t find_file_name(const std::string& word, takes_file takes_file)
 {
-    return !word.empty() && word.rfind("--", 0) != 0 && word.rfind("shm:", 0) != 0;
+    std::size_t begin = 0;
+    if (word.starts_with("--")) {
+        const std::size_t equals = word.find('=');
+        if (equals == word.npos || !takes_file(word.substr(2, equals - 2))) return word.npos;
+        begin = equals + 1;
+    }
+    const std::string_view name = std::string_view(word).substr(begin);
+    const bool path_field = name.starts_with("%{") && name.substr(0, name.find('}')).ends_with("path");
+    const bool variable = name.starts_with('%') && !name.starts_with("%{") && name.find('%', 1) != name.npos;
+    return name.empty() || name.starts_with("shm:") || path_field || variable ? word.npos : begin;
 }
 
 } // namespace
@@ -42,15 +57,21 @@ command_words unpack_command_line(std::string_view datagram)
     return words;
 }
 
-void make_files_absolute(command_words& words)
+void prepare_for_another_player(command_words& words, takes_file takes_file)
 {
-    for (std::size_t i = 1; i < words.size(); ++i)
-        if (names_file(words[i])) words[i] = platform::absolute_path(words[i]);
+    for (std::size_t i = 1; i < words.size(); ++i) {
+        const std::size_t name = find_file_name(words[i], takes_file);
+        if (name == std::string::npos) continue;
+        words[i].replace(name, std::string::npos, platform::absolute_path(words[i].substr(name)));
+        if (name > 0) continue;
+        const auto next = words.begin() + static_cast<std::ptrdiff_t>(i) + 1;
+        const std::size_t others = count_other_frames(words[i], {next, words.end()});
+        words.erase(next, next + static_cast<std::ptrdiff_t>(others));
+    }
 }
 
-int hand_over_command_line(command_words words, std::uint16_t port)
+int hand_over_command_line(const command_words& words, std::uint16_t port)
 {
-    make_files_absolute(words);
     return platform::send_local_datagram(port, pack_command_line(words), sender_patience);
 }
 
@@ -66,7 +87,7 @@ attached_cmds_handler::attached_cmds_handler(std::uint16_t port,
 
 void attached_cmds_handler::handle_cmdline()
 {
-    while (socket_.hasPendingDatagrams()) {
+    for (int i = 0; i < datagrams_a_turn && socket_.hasPendingDatagrams(); ++i) {
         std::string datagram(static_cast<std::size_t>(std::max<qint64>(socket_.pendingDatagramSize(), 0)),
                              '\0');
         quint16 sender = 0;
@@ -82,19 +103,18 @@ void attached_cmds_handler::handle_cmdline()
 void attached_cmds_handler::run_waiting()
 {
     if (running_) return; // a command runs its own event loop, as a dialog does
-    running_ = true;
+    const struct run {
+        bool& running;
+        explicit run(bool& flag) : running(flag) { running = true; }
+        ~run() { running = false; }
+    } run(running_);
+    timer_.start(50, this); // for lines that have to wait, and for those behind one that fails
     while (!waiting_.empty() && !busy_()) {
         const command_words words = std::move(waiting_.front());
         waiting_.pop_front();
         run_(words);
     }
-    running_ = false;
-    if (!waiting_.empty() && !timer_) {
-        timer_ = startTimer(50);
-    } else if (waiting_.empty() && timer_) {
-        killTimer(timer_);
-        timer_ = 0;
-    }
+    if (waiting_.empty()) timer_.stop();
 }
 
 void attached_cmds_handler::timerEvent(QTimerEvent*)

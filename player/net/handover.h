@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QBasicTimer>
 #include <QUdpSocket>
 
 #include <cstdint>
@@ -19,11 +20,15 @@ using command_words = std::vector<std::string>; // the program's path first
 std::string pack_command_line(const command_words& words);
 command_words unpack_command_line(std::string_view datagram);
 
-// Words that name files get their folder, since the receiver runs in another one.
-void make_files_absolute(command_words& words);
+// Whether the argument of a command names a file.
+using takes_file = bool (*)(const std::string& command);
 
-// Returns an errno; ECONNREFUSED when no player listens.
-int hand_over_command_line(command_words words, std::uint16_t port = handover_port);
+// What another player needs to understand the words: names of files get their folder, since it runs in
+// another one, and a sequence is named by its first frame alone.
+void prepare_for_another_player(command_words& words, takes_file takes_file);
+
+// Returns an errno: ECONNREFUSED when no player of this user listens, EMSGSIZE when the words are too many.
+int hand_over_command_line(const command_words& words, std::uint16_t port = handover_port);
 
 // The receiving side. Command lines run one after another, as if typed here, but not while `busy` says that a
 // drag, a menu or a dialog is open: they change what those hold on to. Only this user's programs are heard.
@@ -32,7 +37,7 @@ class attached_cmds_handler : public QObject
   public:
     attached_cmds_handler(std::uint16_t port, std::function<void(const command_words&)> run,
                           std::function<bool()> busy, QObject* parent);
-    // Reads every pending datagram and runs what can run.
+    // Reads what has arrived and runs what can run.
     void handle_cmdline();
 
   private:
@@ -43,6 +48,6 @@ class attached_cmds_handler : public QObject
     std::function<void(const command_words&)> run_;
     std::function<bool()> busy_;
     std::deque<command_words> waiting_;
-    int timer_ = 0;
+    QBasicTimer timer_;
     bool running_ = false;
 };

@@ -25,12 +25,28 @@ TEST(handover, words_survive_the_way)
         EXPECT_EQ(pack_command_line(c.words), c.datagram);
         EXPECT_EQ(unpack_command_line(c.datagram), c.words);
     }
+}
 
-    command_words words{"player", "--attach", "shot.0001.exr", "/b.png", "shm:/frame"};
-    make_files_absolute(words);
-    const command_words expected{"player", "--attach", platform::absolute_path("shot.0001.exr"), "/b.png",
-                                 "shm:/frame"};
-    EXPECT_EQ(words, expected);
+TEST(handover, another_player_finds_the_same_files)
+{
+    const std::string here = platform::absolute_path(".") + "/";
+    const struct {
+        command_words words, prepared;
+    } cases[] = {
+        {{"/b.png", "b.png", "shm:/frame", "--exit"}, {"/b.png", here + "b.png", "shm:/frame", "--exit"}},
+        {{"--save_as=b.png", "--save_as=%{name}.png", "--title=b.png"},
+         {"--save_as=" + here + "b.png", "--save_as=" + here + "%{name}.png", "--title=b.png"}},
+        {{"--save_as=%{selected:path}.png", "--save_as=%HOME%/b.png"},
+         {"--save_as=%{selected:path}.png", "--save_as=%HOME%/b.png"}},
+        {{"s.1.png", "s.2.png", "s.3.png", "--range=1-3"}, {here + "s.1.png", "--range=1-3"}},
+    };
+    for (const auto& c : cases) {
+        command_words words = c.words, expected = c.prepared;
+        words.insert(words.begin(), "player");
+        expected.insert(expected.begin(), "player");
+        prepare_for_another_player(words, [](const std::string& name) { return name == "save_as"; });
+        EXPECT_EQ(words, expected);
+    }
 }
 
 TEST(handover, lines_wait_while_the_player_is_busy)
@@ -42,8 +58,9 @@ TEST(handover, lines_wait_while_the_player_is_busy)
 
     bool busy = true;
     std::vector<command_words> lines;
+    const auto run = [&](const command_words& words) { lines.push_back(words); };
     const attached_cmds_handler receiver(
-        port, [&](const command_words& words) { lines.push_back(words); }, [&] { return busy; }, nullptr);
+        port, run, [&] { return busy; }, nullptr);
 
     int error = -1;
     std::thread sender([&] { error = hand_over_command_line({"player", "--print=a b"}, port); });

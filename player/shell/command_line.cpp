@@ -4,9 +4,11 @@
 #include "player/base/paths.h"
 #include "player/base/streams.h"
 #include "player/base/text.h"
+#include "player/document/frame_words.h"
 #include "player/document/sequence_pattern.h"
 #include "player/document/state.h"
 #include "player/shell/command_words.h"
+#include "player/shell/commands.h"
 #include "player/shell/field_words.h"
 #include "player/shell/main_window.h"
 #include "player/shell/option_words.h"
@@ -42,22 +44,6 @@ std::string read_text(const std::string& path)
     const std::string_view byte_order_mark = "\xef\xbb\xbf";
     if (text.starts_with(byte_order_mark)) text.erase(0, byte_order_mark.size());
     return text;
-}
-
-// A shell turns shot.*.exr into the names of all frames, and the first one opens the whole sequence. Returns
-// how many words name the others. One alone may well be meant as a layer of its own.
-std::size_t count_other_frames(const std::string& path, std::span<const std::string> words)
-{
-    if (!img::is_supported_image(path)) return 0;
-    const auto [folder, mask] = split_path(make_sequence_pattern(path));
-    const auto is_frame = [&, &folder = folder, &mask = mask](const std::string& word) {
-        const auto [directory, name] = split_path(full_path(word));
-        return directory == folder && match_number_pattern(name, mask);
-    };
-    const auto end = std::ranges::find_if_not(words, is_frame);
-    const bool stills = end != words.end() && *end == "--still_image";
-    const auto count = static_cast<std::size_t>(end - words.begin());
-    return mask.empty() || stills || count < 2 ? 0 : count;
 }
 
 // Whether there is a sequence to take frames from, and a frame to take. Nobody else tells when there isn't.
@@ -103,13 +89,20 @@ std::size_t open_media(const std::string& word, std::span<const std::string> fol
 // Runs a word and returns how many of those behind it belong to it.
 std::size_t run_word(const std::string& word, std::span<const std::string> following)
 {
-    if (word.size() > 1 && word.starts_with("--"))
+    if (word.empty()) return 0;
+    if (word.size() > 1 && word.starts_with("--")) {
         execute_option_word(word);
-    else if (is_command_file_name(word))
+        return 0;
+    }
+    if (is_command_file_name(word)) {
         run_command_file(word);
-    else if (!word.empty())
-        return open_media(word, following);
-    return 0;
+        return 0;
+    }
+    // What follows is meant for this file. If it can't be opened, no other layer is to suffer it.
+    jiv::document().clear_selection();
+    const std::size_t taken = open_media(word, following);
+    if (!jiv::document().has_selection()) note_failed_file();
+    return taken;
 }
 
 } // namespace
@@ -124,12 +117,13 @@ void process_command_line(const std::vector<std::string>& words)
             with_variables = std::atoi(words[i].c_str() + expand_variables.size()) != 0;
             continue;
         }
-        const std::string word =
-            with_variables ? expand_environment_variables(words[i]) : expand_field_references(words[i]);
         try {
+            const std::string word =
+                with_variables ? expand_environment_variables(words[i]) : expand_field_references(words[i]);
             i += run_word(word, std::span(words).subspan(i + 1));
         } catch (const std::exception&) {
-            report_current_exception(word);
+            report_current_exception(words[i]);
+            note_failed_file();
         }
     }
     std::fflush(stdout); // whoever reads it through a pipe needn't wait for the program's end

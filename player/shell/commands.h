@@ -11,5 +11,6 @@ void register_window_commands();
 
 void register_player_commands();
 
-// Whether a command couldn't save what it was told to. Scripts see it in the program's exit status.
-bool has_failed_save();
+// Whether a file couldn't be opened or saved. Scripts see it in the program's exit status.
+bool has_failed_file();
+void note_failed_file();

@@ -12,6 +12,7 @@
 #include "player/shell/application.h"
 #include "player/shell/cache_marks.h"
 #include "player/shell/command_line.h"
+#include "player/shell/command_table.h"
 #include "player/shell/commands.h"
 #include "player/shell/document_hooks.h"
 #include "player/shell/heartbeat.h"
@@ -24,6 +25,7 @@
 #include <QIcon>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
@@ -52,14 +54,19 @@ void load_skin()
 }
 
 // Another player may have the words instead of this one. Returns the exit status then.
-std::optional<int> hand_over(const std::vector<std::string>& words)
+std::optional<int> hand_over(std::vector<std::string> words)
 {
     const auto asks = [](const std::string& word) {
         return word == "--attach" || word == "--use_existing_window";
     };
     if (std::none_of(words.begin(), words.end(), asks)) return {};
+    prepare_for_another_player(words, command_takes_file);
     const int error = hand_over_command_line(words);
     if (error == 0) return 0;
+    if (error == EMSGSIZE) {
+        std::fputs("zantorplayer: the command line is too long for a running player\n", stderr);
+        return 1;
+    }
     std::fprintf(stderr, "zantorplayer: no running player has taken the command line: %s\n",
                  platform::error_text(error).c_str());
     return 1;
@@ -80,9 +87,8 @@ int run_application(const std::vector<std::string>& words)
 {
     init_ui_fonts(ui_scale_factor());
     load_messages();
-    register_player_commands();
     process_command_line(words);
-    const bool failed = has_failed_save();
+    const bool failed = has_failed_file();
     const int status = run_main_window();
     return failed && status == 0 ? 1 : status;
 }
@@ -92,6 +98,7 @@ int run_application(const std::vector<std::string>& words)
 int main(int argc, char** argv)
 {
     platform::prepare_process();
+    register_player_commands();
     const std::vector<std::string> words(argv, argv + argc);
     if (const std::optional<int> status = hand_over(words)) return *status;
     use_opengl(std::find(words.begin(), words.end(), "--enable_cpu_render") == words.end());

@@ -9,7 +9,7 @@ namespace {
 
 using jiv::state;
 
-bool save_failed = false;
+bool file_failed = false;
 
 // Around a function that writes a file, or throws.
 auto saving(void (*save)(state& state, const std::string& path))
@@ -18,7 +18,7 @@ auto saving(void (*save)(state& state, const std::string& path))
         try {
             save(state, path);
         } catch (...) {
-            save_failed = true;
+            note_failed_file();
             throw;
         }
         return true;
@@ -51,7 +51,12 @@ void register_save_commands()
     });
 }
 
-bool has_failed_save()
+bool has_failed_file()
 {
-    return save_failed;
+    return file_failed;
+}
+
+void note_failed_file()
+{
+    file_failed = true;
 }
