@@ -87,6 +87,9 @@ struct compositor::canvas_rows {
 compositor::compositor(const frame_plan& plan)
     : plan_(plan), made_(plan.frames.size()), runs_(plan.frames.size())
 {
+    std::vector<bool> lends(plan.frames.size(), false);
+    for (const frame_recipe& recipe : plan.frames)
+        if (recipe.source >= 0) lends[static_cast<size_t>(recipe.source)] = true;
     std::vector<picture> frames(plan.frames.size());
     for (size_t i = 0; i < frames.size(); ++i)
         frames[i] = plan.frames[i].frame;
@@ -95,8 +98,9 @@ compositor::compositor(const frame_plan& plan)
         if (recipe.frame.decoded) runs_[i].emplace(*recipe.frame.decoded, *recipe.frame.transfer);
         const frame_recipe* const source =
             recipe.source >= 0 ? &plan.frames[static_cast<size_t>(recipe.source)] : nullptr;
-        frames[i] = prepare_frame(recipe, source,
-                                  source ? frames[static_cast<size_t>(recipe.source)] : picture(), made_[i]);
+        frames[i] =
+            prepare_frame(recipe, source, source ? frames[static_cast<size_t>(recipe.source)] : picture(),
+                          lends[i], made_[i]);
     }
 
     const bool shows_left = plan.views != target_view_type::right;
@@ -246,10 +250,20 @@ void compositor::draw_frame(const shown& layer, const wide_rect& clip, int opaci
 std::array<const float*, 4> compositor::row(const shown& layer, std::int64_t y, std::int64_t left,
                                             size_t count) const
 {
-    if (!layer.runs) return layer.frame.row(y, left);
-    const std::array<float*, 4> made = row_of(this_workspace().converted, count, layer.frame.has_alpha);
-    layer.runs->convert(layer.frame.index(left, y), count, made);
-    return {made[0], made[1], made[2], made[3]};
+    const picture& frame = layer.frame;
+    if (!layer.runs && !frame.invert_color && !frame.invert_alpha) return frame.row(y, left);
+    const std::array<float*, 4> made = row_of(this_workspace().converted, count, frame.has_alpha);
+    std::array<const float*, 4> source{made[0], made[1], made[2], made[3]};
+    if (layer.runs)
+        layer.runs->convert(frame.index(left, y), count, made);
+    else
+        source = frame.row(y, left);
+    for (size_t k = 0; k < 4; ++k)
+        if (source[k] && (k < 3 ? frame.invert_color : frame.invert_alpha)) {
+            img::subtract_plane_from_fp(1, source[k], made[k], count);
+            source[k] = made[k];
+        }
+    return source;
 }
 
 // The same of the scaled frame, whose columns `left` counts.

@@ -121,8 +121,7 @@ frame_recipe frame_list::recipe_of(jiv::state& document, int index, const compos
 
     const int source = alpha_source_of(document, index);
     const bool borrows = source < document.layer_count();
-    const bool needs_planes =
-        borrows || recipe.invert_color || recipe.invert_alpha || lenders[static_cast<std::size_t>(index)];
+    const bool needs_planes = borrows || lenders[static_cast<std::size_t>(index)];
     const img::image* const decoded = needs_planes ? nullptr : layer.decoded_frame_at(context);
     if (decoded)
         recipe.frame = picture(*decoded, layer.tf);

@@ -215,7 +215,7 @@ picture half_of(const picture& whole, bool right)
 }
 
 picture prepare_frame(const frame_recipe& recipe, const frame_recipe* source, const picture& lender,
-                      img::image_fp& made)
+                      bool lends, img::image_fp& made)
 {
     const picture& frame = recipe.frame;
     if (!frame) return frame;
@@ -223,7 +223,13 @@ picture prepare_frame(const frame_recipe& recipe, const frame_recipe* source, co
     const bool inverts_own = !borrows && recipe.invert_alpha && frame.has_alpha;
 
     picture result = frame;
-    if (!recipe.invert_color && !borrows && !inverts_own) return result;
+    if (!lends) {
+        result.invert_color = recipe.invert_color;
+        result.invert_alpha = inverts_own;
+    }
+    const bool makes_colors = lends && recipe.invert_color;
+    const bool makes_alpha = borrows || (lends && inverts_own);
+    if (!makes_colors && !makes_alpha) return result;
     img::image_fp_pool_take(made);
     made.width = frame.width;
     made.height = frame.height;
@@ -232,12 +238,12 @@ picture prepare_frame(const frame_recipe& recipe, const frame_recipe* source, co
         result.planes[k] = made.planes[k].data();
         return made.planes[k].data();
     };
-    if (recipe.invert_color)
+    if (makes_colors)
         for (const std::size_t k : {0, 1, 2})
             invert(frame, k, make_plane(k));
     if (borrows)
         borrow_alpha(recipe, *source, lender, make_plane(3));
-    else if (inverts_own)
+    else if (makes_alpha)
         invert(frame, 3, make_plane(3));
     result.has_alpha |= borrows;
     return result;

@@ -20,6 +20,8 @@ struct picture {
     int origin_x = 0;
     int origin_y = 0;
     bool has_alpha = false;
+    bool invert_color = false; // has yet to be done to the rows that are shown
+    bool invert_alpha = false;
     std::size_t start = 0;                // of the first pixel, in all planes
     std::size_t stride = 0;               // values from one row to the next
     std::array<const float*, 4> planes{}; // blue, green, red and alpha, which may be null
@@ -65,10 +67,10 @@ struct frame_recipe {
     friend bool operator==(const frame_recipe&, const frame_recipe&) = default;
 };
 
-// Follows a recipe; frames that it changes or borrows from have planes. `lender` is the source's picture,
-// maybe prepared itself. Planes that change are made in `made`, which comes from the pool then; the others
-// are those of the frame.
+// Follows a recipe; frames that borrow and those that they borrow from have planes. `lender` is the source's
+// picture, maybe prepared itself. Planes that change are made in `made`, which comes from the pool then; the
+// others are those of the frame. Unless the picture itself lends, inverting is left to who reads its rows.
 picture prepare_frame(const frame_recipe& recipe, const frame_recipe* source, const picture& lender,
-                      img::image_fp& made);
+                      bool lends, img::image_fp& made);
 
 } // namespace views

@@ -159,7 +159,7 @@ TEST(borrowed_alpha, does_not_depend_on_the_cache)
         source.frame = picture(lent);
         source.reduction = reduction;
         img::image_fp made;
-        const picture result = prepare_frame(recipe, &source, source.frame, made);
+        const picture result = prepare_frame(recipe, &source, source.frame, false, made);
         EXPECT_EQ(result.planes[0], text.planes[0].data()); // colours aren't copied
         rect area{16, 16, 0, 0};
         for (int y = 0; y < 16; ++y)

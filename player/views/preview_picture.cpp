@@ -42,16 +42,16 @@ void preview_picture::draw(jiv::state& document, const look& wanted, img::image&
 void preview_picture::render(jiv::state& document, const look& wanted, double time)
 {
     frame_plan plan = plan_look(document, wanted, time);
-    if (plan != shown_) {
+    if (!shown_ || plan != shown_->plan) {
         img::allocate_image(next_, "BGRA", 8, wanted.width, wanted.height);
-        const compositor composite(plan);
-        render_bands(composite, wanted.width, wanted.height, [&](const img::image_fp& band, int top) {
+        auto next = std::make_unique<const rendering>(std::move(plan));
+        render_bands(next->composite, wanted.width, wanted.height, [&](const img::image_fp& band, int top) {
             img::image_fp_to_image_planes(band, next_, false, top);
         });
         kept_.swap(next_);
+        shown_ = std::move(next);
         asked_ = {-1, -1};
     }
-    shown_ = std::move(plan);
     look_ = wanted;
     time_ = time;
 }
@@ -61,11 +61,15 @@ img::color_fp preview_picture::color_at(jiv::state& document, point at)
     if (at.x < 0 || at.y < 0 || at.x >= look_.width || at.y >= look_.height) return {0, 0, 0, 0};
     if (at == asked_) return answer_;
     const frame_plan plan = plan_look(document, look_, time_);
+    const bool as_shown = shown_ && plan == shown_->plan;
     img::image_fp row;
-    compositor(plan).render_rows(at.y, 1, row);
+    if (as_shown)
+        shown_->composite.render_rows(at.y, 1, row);
+    else
+        compositor(plan).render_rows(at.y, 1, row);
     const auto pixel = planes_at(row, static_cast<std::size_t>(at.x));
     answer_ = {*pixel[3], *pixel[2], *pixel[1], *pixel[0]};
-    if (plan == shown_) asked_ = at;
+    if (as_shown) asked_ = at;
     return answer_;
 }
 

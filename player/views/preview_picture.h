@@ -1,8 +1,10 @@
 #pragma once
 
 #include "player/image/image.h"
-#include "player/views/frame_plan.h"
+#include "player/views/compositor.h"
 #include "player/views/shown_moment.h"
+
+#include <memory>
 
 namespace views {
 
@@ -30,13 +32,19 @@ class preview_picture
     img::color_fp color_at(jiv::state& document, point at);
 
   private:
+    struct rendering {
+        explicit rendering(frame_plan made) : plan(std::move(made)), composite(plan) {}
+        const frame_plan plan;
+        const compositor composite; // of use as long as the document still gives the same plan
+    };
+
     void render(jiv::state& document, const look& wanted, double time);
 
     shown_moment moment_;
     look look_;
     double time_ = 0;
-    frame_plan shown_;
-    img::image kept_; // what `shown_` looks like
+    std::unique_ptr<const rendering> shown_;
+    img::image kept_; // what it looks like
     img::image next_; // its memory serves the next picture
     point asked_{-1, -1};
     img::color_fp answer_;

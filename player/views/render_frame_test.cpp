@@ -321,12 +321,13 @@ TEST_F(render, cached_frames_look_like_any_other_picture)
                 document = jiv::state();
                 document.set_zoom(zoom);
                 document.target_view_ = target_view_type::both;
+                shown.invert_color = shown.invert_alpha = zoom == 0.7;
                 document.tracks_ = {shown};
                 const img::image_fp expected = rendered(50, 40);
                 document.tracks_ = {cached_layer(shown)};
                 EXPECT_TRUE(rendered(50, 40).planes == expected.planes) << graded << with_alpha << zoom;
                 EXPECT_FALSE(document.layer_at(0).current_image_fp);
-                document.layer_at(0).invert_alpha = true;
+                add(plain_layer(8, 8, white)).alpha_source_id = document.layer_at(0).id;
                 rendered(50, 40);
                 EXPECT_TRUE(document.layer_at(0).current_image_fp);
             }
