@@ -1,12 +1,13 @@
-// Plays a sequence of 1080p EXR files that nobody has read yet, at 25 frames a second, and tells what the
-// interface thread does meanwhile: how many frames it finds in memory, and for how long a frame keeps it
-// busy.
+// Plays a sequence that nobody has read yet, at 25 frames a second, and tells what the interface thread does
+// meanwhile: how many frames it finds in memory, and for how long a frame keeps it busy. A frame that isn't
+// in memory when it has its turn is late. Without a path, 1080p EXR files are made for it.
 //
-//     first_pass_bench [FRAMES [MEGABYTES OF MEMORY]]
+//     first_pass_bench [PATH or FRAMES [MEGABYTES OF MEMORY]]
 
 #include "platform/system.h"
 #include "player/base/memory_load.h"
 #include "player/base/parallel.h"
+#include "player/base/paths.h"
 #include "player/document/state.h"
 #include "player/media/frame_cache.h"
 #include "player/media/preload.h"
@@ -60,21 +61,26 @@ double ms_since(std::int64_t begin)
 
 int main(int count, char** arguments)
 {
-    const int frames = count > 1 ? std::atoi(arguments[1]) : 250;
+    int frames = count > 1 ? std::atoi(arguments[1]) : 250;
+    const bool given = count > 1 && frames < 1;
     machine_bytes = count > 2 ? std::strtoull(arguments[2], nullptr, 10) << 20 : 0;
     if (machine_bytes) measure_memory_with(small_machine);
     const std::unique_ptr<TUtils::ThreadManager> threads(TUtils::createThreadManager());
     global_thread_manager = threads.get();
     const scratch_folder scratch;
-    write_frames(scratch, frames);
-    std::printf("%d frames of %.1f MB; %d%% of the memory in use\n", frames,
-                static_cast<double>(std::filesystem::file_size(scratch / "frame.exr")) / 1e6,
-                memory_load_percent());
+    if (!given) write_frames(scratch, frames);
+    const std::string path = given ? full_path(arguments[1]) : scratch / "f.0000.exr";
 
     jiv::state document;
     std::int64_t begin = platform::clock_ns();
-    document.open_file_as_layer(scratch / "f.0000.exr", false, false, false);
-    std::printf("opened in %.0f ms\n", ms_since(begin));
+    if (!document.open_file_as_layer(path, false, false, false)) {
+        std::fprintf(stderr, "%s can't be opened\n", path.c_str());
+        return 1;
+    }
+    frames = document.timeline_length();
+    std::printf("%d frames of %.1f MB, opened in %.0f ms; %d%% of the memory in use\n", frames,
+                static_cast<double>(std::filesystem::file_size(document.layer_at(0).source_file())) / 1e6,
+                ms_since(begin), memory_load_percent());
     flush_frame_cache(); // as after a composition was read
     begin = platform::clock_ns();
     document.toggle_play_forward();
@@ -92,12 +98,13 @@ int main(int count, char** arguments)
         document.advance_playback(static_cast<double>(now - std::exchange(last, now)) / 1e9, false);
         const int next = static_cast<int>(document.time());
         if (next != frame) {
-            in_memory += is_frame_cached(layer.frame_cache_key(next, {}, layer.tf));
+            const bool found = is_frame_cached(layer.frame_cache_key(next, {}, layer.tf));
+            in_memory += found;
             composition_context at = document.context();
             at.from_memory = true; // as the window does, which shows a missing frame when it arrives
             layer.frame_image_fp_at(at);
             busy.push_back(ms_since(now));
-            late += busy.back() > 40;
+            late += !found || busy.back() > 40;
             if (++shown % frames == 0) {
                 std::ranges::sort(busy);
                 std::printf("pass %d: %.1f fps, %d of %d frames in memory, %d late; busy for %.1f ms in the "
