@@ -1,5 +1,6 @@
 #include "player/formats/format.h"
 #include "player/formats/image_file.h"
+#include "player/formats/jpeg_encode.h"
 #include "player/formats/jpeg_library.h"
 #include "player/image/packed_rows.h"
 
@@ -46,29 +47,7 @@ class jpeg_fmt final : public format
         if (!in.names[0]) throw io::invalid_format(path, "Cannot export an empty image");
         if (in.names[1] && !in.names[2])
             throw io::invalid_format(path, "JPEG does not support two channel images");
-        const std::vector<int> planes = planes_to_save_rgb(in, true);
-
-        std::vector<unsigned char> bytes;
-        jpeg_compressor jpeg(bytes);
-        jpeg->image_width = static_cast<JDIMENSION>(in.width);
-        jpeg->image_height = static_cast<JDIMENSION>(in.height);
-        jpeg->input_components = static_cast<int>(planes.size());
-        jpeg->in_color_space = planes.size() == 1 ? JCS_GRAYSCALE : JCS_RGB;
-        jpeg_set_defaults(jpeg.get());
-        jpeg_set_quality(jpeg.get(), options.quality, TRUE);
-        // Colour at full resolution.
-        jpeg->comp_info[0].h_samp_factor = 1;
-        jpeg->comp_info[0].v_samp_factor = 1;
-        jpeg->optimize_coding = TRUE;
-        jpeg_start_compress(jpeg.get(), TRUE);
-        std::vector<std::uint8_t> row(planes.size() * static_cast<std::size_t>(in.width));
-        for (int y = 0; y < in.height; y++) {
-            interleave_row(in, planes, y, row.data());
-            JSAMPROW from = row.data();
-            jpeg_write_scanlines(jpeg.get(), &from, 1);
-        }
-        jpeg_finish_compress(jpeg.get());
-        write_file(path, bytes);
+        write_file(path, encode_jpeg(in, options.quality));
     }
 };
 
@@ -76,5 +55,31 @@ const jpeg_fmt jpeg;
 const format_registration registration(jpeg, {"jpg", "jpeg"});
 
 } // namespace
+
+std::vector<unsigned char> encode_jpeg(const image& in, int quality)
+{
+    const std::vector<int> planes = planes_to_save_rgb(in, true);
+    std::vector<unsigned char> bytes;
+    jpeg_compressor jpeg(bytes);
+    jpeg->image_width = static_cast<JDIMENSION>(in.width);
+    jpeg->image_height = static_cast<JDIMENSION>(in.height);
+    jpeg->input_components = static_cast<int>(planes.size());
+    jpeg->in_color_space = planes.size() == 1 ? JCS_GRAYSCALE : JCS_RGB;
+    jpeg_set_defaults(jpeg.get());
+    jpeg_set_quality(jpeg.get(), quality, TRUE);
+    // Colour at full resolution.
+    jpeg->comp_info[0].h_samp_factor = 1;
+    jpeg->comp_info[0].v_samp_factor = 1;
+    jpeg->optimize_coding = TRUE;
+    jpeg_start_compress(jpeg.get(), TRUE);
+    std::vector<std::uint8_t> row(planes.size() * static_cast<std::size_t>(in.width));
+    for (int y = 0; y < in.height; y++) {
+        interleave_row(in, planes, y, row.data());
+        JSAMPROW from = row.data();
+        jpeg_write_scanlines(jpeg.get(), &from, 1);
+    }
+    jpeg_finish_compress(jpeg.get());
+    return bytes;
+}
 
 } // namespace img
