@@ -2,6 +2,7 @@
 
 #include "platform/datagram.h"
 #include "platform/path.h"
+#include "player/commands/command_table.h"
 #include "player/document/frame_words.h"
 
 #include <algorithm>
@@ -16,12 +17,12 @@ constexpr int datagrams_a_turn = 8;
 
 // Where the name of a file begins in a word: none for one that will be absolute anyway, as
 // "%{selected:path}" and "%HOME%/a.png" are.
-std::size_t find_file_name(const std::string& word, takes_file takes_file)
+std::size_t find_file_name(const std::string& word)
 {
     std::size_t begin = 0;
     if (word.starts_with("--")) {
         const std::size_t equals = word.find('=');
-        if (equals == word.npos || !takes_file(word.substr(2, equals - 2))) return word.npos;
+        if (equals == word.npos || !command_takes_file(word.substr(2, equals - 2))) return word.npos;
         begin = equals + 1;
     }
     const std::string_view name = std::string_view(word).substr(begin);
@@ -57,10 +58,10 @@ command_words unpack_command_line(std::string_view datagram)
     return words;
 }
 
-void prepare_for_another_player(command_words& words, takes_file takes_file)
+void prepare_for_another_player(command_words& words)
 {
     for (std::size_t i = 1; i < words.size(); ++i) {
-        const std::size_t name = find_file_name(words[i], takes_file);
+        const std::size_t name = find_file_name(words[i]);
         if (name == std::string::npos) continue;
         words[i].replace(name, std::string::npos, platform::absolute_path(words[i].substr(name)));
         if (name > 0) continue;

@@ -20,12 +20,9 @@ using command_words = std::vector<std::string>; // the program's path first
 std::string pack_command_line(const command_words& words);
 command_words unpack_command_line(std::string_view datagram);
 
-// Whether the argument of a command names a file.
-using takes_file = bool (*)(const std::string& command);
-
 // What another player needs to understand the words: names of files get their folder, since it runs in
 // another one, and a sequence is named by its first frame alone.
-void prepare_for_another_player(command_words& words, takes_file takes_file);
+void prepare_for_another_player(command_words& words);
 
 // Returns an errno: ECONNREFUSED when no player of this user listens, EMSGSIZE when the words are too many.
 int hand_over_command_line(const command_words& words, std::uint16_t port = handover_port);

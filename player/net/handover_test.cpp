@@ -1,6 +1,7 @@
 #include "player/net/handover.h"
 
 #include "platform/path.h"
+#include "player/commands/command_table.h"
 
 #include <QCoreApplication>
 #include <QThread>
@@ -29,6 +30,7 @@ TEST(handover, words_survive_the_way)
 
 TEST(handover, another_player_finds_the_same_files)
 {
+    register_commands({{"save_as=filename", "", [](const std::string&) { return true; }}});
     const std::string here = platform::absolute_path(".") + "/";
     const struct {
         command_words words, prepared;
@@ -44,7 +46,7 @@ TEST(handover, another_player_finds_the_same_files)
         command_words words = c.words, expected = c.prepared;
         words.insert(words.begin(), "player");
         expected.insert(expected.begin(), "player");
-        prepare_for_another_player(words, [](const std::string& name) { return name == "save_as"; });
+        prepare_for_another_player(words);
         EXPECT_EQ(words, expected);
     }
 }

@@ -12,7 +12,6 @@
 #include "player/shell/application.h"
 #include "player/shell/cache_marks.h"
 #include "player/shell/command_line.h"
-#include "player/shell/command_table.h"
 #include "player/shell/commands.h"
 #include "player/shell/document_hooks.h"
 #include "player/shell/heartbeat.h"
@@ -60,7 +59,7 @@ std::optional<int> hand_over(std::vector<std::string> words)
         return word == "--attach" || word == "--use_existing_window";
     };
     if (std::none_of(words.begin(), words.end(), asks)) return {};
-    prepare_for_another_player(words, command_takes_file);
+    prepare_for_another_player(words);
     const int error = hand_over_command_line(words);
     if (error == 0) return 0;
     if (error == EMSGSIZE) {
