@@ -1,0 +1,43 @@
+#pragma once
+
+#include "utility/char_string.h"
+
+namespace TUtils {
+
+// Paths keep the separator of the system that they are written for: "C:\a" and "\\server\share" have '\',
+// "/a" has '/'. A relative path has that of the path it is joined to, and on its own that of its first
+// separator. Both separators are understood everywhere.
+char separatorOf(const char* path);
+
+// "C:", two separators, or one: "/a".
+bool isAbsolutePath(const char* path);
+
+// One separator between the parts, none at the end, and no dot segments, except "." and ".." that begin a
+// relative path. ".." never leaves a drive, a share or the root.
+CharString normalizeWinPath(const char* path);
+// The same in place; a null handle stays null.
+void resolveDots(CharString& path);
+// The relative path itself when it is absolute, for which a single "\" at its start is not enough.
+CharString joinPaths(const char* base, const char* relative);
+// Null when there is nothing above.
+CharString getParentPath(const char* path);
+CharString getFileName(const char* path);
+// What follows the file name's last dot; null without one.
+CharString getExtension(const char* path);
+
+// The rest changes a C text in place; for a CharString write path.edit(cleanPath). Sizes are those of the
+// buffers, terminator included; a buffer without a terminator is left alone.
+
+// Adds a part with one separator between, cut to fit.
+void appendPath(char* path, const char* part, int size);
+// Each run of separators keeps its last one. That halves the beginning of a network path: see unifySlashes.
+void removeDoubleSlashes(char* path);
+// Never removes the first character.
+void stripTrailingSlashes(char* path, int size);
+// Makes all separators equal and single, but for a double one at the start. NUL: the path's own separator,
+// which "/a" keeps in any case. Returns the number of characters changed or removed.
+int unifySlashes(char* path, char separator = '\0');
+// The same without white space at both ends and before separators. 0 means that nothing had to change.
+int cleanPath(char* path);
+
+} // namespace TUtils
