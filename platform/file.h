@@ -9,11 +9,12 @@
 namespace platform {
 
 enum class open_mode {
-    read,      // an existing file; a folder is refused
-    write,     // emptied or created
-    create,    // a new file; an existing one is EEXIST
-    append,    // created if missing, written at the end
-    read_write // created if missing, kept as it is
+    read,           // an existing file; a folder is refused
+    write,          // emptied or created
+    create,         // a new file; an existing one is EEXIST
+    create_private, // the same, for nobody but its user to read
+    append,         // created if missing, written at the end
+    read_write      // created if missing, kept as it is
 };
 
 enum class access_hint { none, sequential, random };

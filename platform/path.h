@@ -21,8 +21,9 @@ bool is_windows_path(std::string_view path);
 std::string absolute_path(std::string_view path);
 
 std::string current_directory();
-// The file of the running program.
-std::string program_path();
+// The file of a running program, this one for 0. It keeps its name after the file was deleted. Empty when
+// there is no such process, or it isn't ours to look into.
+std::string program_path(int process = 0);
 std::string home_directory();
 std::string temporary_directory();
 

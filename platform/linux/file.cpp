@@ -26,6 +26,7 @@ int flags_of(open_mode mode)
     case open_mode::write:
         return O_WRONLY | O_CREAT | O_TRUNC;
     case open_mode::create:
+    case open_mode::create_private:
         return O_WRONLY | O_CREAT | O_EXCL;
     case open_mode::append:
         return O_WRONLY | O_CREAT | O_APPEND;
@@ -108,9 +109,10 @@ int file::open(std::string_view path, open_mode mode, access_hint hint)
 {
     close();
     const std::string native = native_path(path);
+    const mode_t rights = mode == open_mode::create_private ? 0600 : 0666;
     int handle;
     do {
-        handle = ::open(native.c_str(), flags_of(mode) | O_CLOEXEC, 0666);
+        handle = ::open(native.c_str(), flags_of(mode) | O_CLOEXEC, rights);
     } while (handle < 0 && errno == EINTR);
     if (handle < 0) return errno;
 

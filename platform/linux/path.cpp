@@ -120,11 +120,17 @@ std::string current_directory()
     return buffer.data();
 }
 
-std::string program_path()
+std::string program_path(int process)
 {
+    const std::string link = "/proc/" + (process ? std::to_string(process) : "self") + "/exe";
     char buffer[PATH_MAX];
-    const ssize_t length = readlink("/proc/self/exe", buffer, sizeof buffer);
-    return length > 0 ? std::string(buffer, static_cast<std::size_t>(length)) : std::string();
+    const ssize_t length = readlink(link.c_str(), buffer, sizeof buffer);
+    if (length <= 0) return {};
+    std::string path(buffer, static_cast<std::size_t>(length));
+    // What the system adds to the name of a file that is gone.
+    constexpr std::string_view mark = " (deleted)";
+    if (path.ends_with(mark) && !exists(path)) path.resize(path.size() - mark.size());
+    return path;
 }
 
 std::string home_directory()

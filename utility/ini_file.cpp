@@ -1,0 +1,230 @@
+#include "utility/ini_file.h"
+
+#include "platform/file.h"
+#include "platform/replace_file.h"
+#include "utility/same_text.h"
+#include "utility/text_buffer.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace TUtils {
+
+namespace {
+
+enum class kind { other, section, key };
+
+struct line {
+    std::string text;
+    std::string end; // "\n", "\r\n", or nothing at the end of the file
+};
+
+struct meaning {
+    kind is = kind::other;
+    std::string_view name;
+    std::string_view value;
+};
+
+meaning meaning_of(const line& one)
+{
+    const std::string_view text = one.text;
+    if (text.starts_with(';')) return {};
+    const std::size_t bracket = text.find(']');
+    if (text.starts_with('[') && bracket != text.npos)
+        return {kind::section, text.substr(1, bracket - 1), {}};
+    const std::size_t equals = text.find('=');
+    if (equals != text.npos) return {kind::key, text.substr(0, equals), text.substr(equals + 1)};
+    return {};
+}
+
+int read_text(const char* path, std::string& text)
+{
+    platform::file file;
+    std::int64_t size = 0;
+    if (const int error = file.open(path, platform::open_mode::read)) return error;
+    if (const int error = file.size(size)) return error;
+    text.resize(static_cast<std::size_t>(size));
+    const int error = file.read(text.data(), size, size);
+    text.resize(static_cast<std::size_t>(size));
+    return error;
+}
+
+int read_lines(const char* path, std::vector<line>& lines)
+{
+    std::string text;
+    const int error = read_text(path, text);
+    for (std::size_t at = 0; at < text.size();) {
+        const std::size_t feed = text.find('\n', at);
+        const std::size_t next = feed == text.npos ? text.size() : feed + 1;
+        std::size_t end = feed == text.npos ? next : feed;
+        if (end < next && end > at && text[end - 1] == '\r') --end;
+        lines.push_back({text.substr(at, end - at), text.substr(end, next - end)});
+        at = next;
+    }
+    return error;
+}
+
+bool write_lines(const char* path, const std::vector<line>& lines)
+{
+    std::string text;
+    for (const line& one : lines)
+        text += one.text + one.end;
+    return platform::replace_file(path, text) == 0;
+}
+
+// A last line without an end passes that on to the line that becomes the last, so that taking a line out
+// again gives the old bytes.
+void insert_line(std::vector<line>& lines, std::size_t at, std::string text)
+{
+    std::string end = lines.empty() ? "\n" : lines[at > 0 ? at - 1 : 0].end;
+    if (end.empty()) lines[at - 1].end = lines[0].end.empty() ? "\n" : lines[0].end;
+    lines.insert(lines.begin() + static_cast<std::ptrdiff_t>(at), {std::move(text), std::move(end)});
+}
+
+void remove_line(std::vector<line>& lines, std::size_t at)
+{
+    if (at > 0 && lines[at].end.empty()) lines[at - 1].end.clear();
+    lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(at));
+}
+
+// How the file spells the section that is meant; the name itself when the file has none.
+std::string spelling_of(const std::vector<line>& lines, std::string_view section)
+{
+    std::optional<std::string> similar;
+    for (const line& one : lines) {
+        const meaning found = meaning_of(one);
+        if (found.is != kind::section || !sameIgnoringCase(found.name, section)) continue;
+        if (found.name == section) return std::string(section);
+        if (!similar) similar = found.name;
+    }
+    return similar.value_or(std::string(section));
+}
+
+void remove_section(std::vector<line>& lines, const std::string& section)
+{
+    bool inside = false;
+    for (std::size_t i = 0; i < lines.size();) {
+        const meaning found = meaning_of(lines[i]);
+        if (found.is == kind::section) inside = found.name == section;
+        if (inside && found.is != kind::other)
+            remove_line(lines, i);
+        else
+            ++i;
+    }
+}
+
+void change_key(std::vector<line>& lines, const std::string& section, std::string_view key, const char* value,
+                const char* beforeKey)
+{
+    const std::string changed = std::string(key) + "=" + (value ? value : "");
+    std::optional<std::size_t> end;    // behind the last key of the first such section
+    std::optional<std::size_t> before; // the last key called `beforeKey`
+    bool inside = false;
+    bool first = false;
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const meaning found = meaning_of(lines[i]);
+        if (found.is == kind::section) {
+            inside = found.name == section;
+            first = inside && !end;
+        }
+        if (!inside || found.is == kind::other) continue;
+        if (found.is == kind::key && found.name == key) {
+            if (value && !beforeKey) {
+                lines[i].text = changed;
+                return;
+            }
+            remove_line(lines, i--);
+            if (!beforeKey) return;
+            continue;
+        }
+        if (found.is == kind::key && beforeKey && found.name == beforeKey) before = i;
+        if (first) end = i + 1;
+    }
+    if (!value) return;
+    if (!end) {
+        insert_line(lines, lines.size(), "[" + section + "]");
+        end = lines.size();
+    }
+    insert_line(lines, before.value_or(*end), changed);
+}
+
+bool has_line_break(const char* text)
+{
+    return text && std::strpbrk(text, "\r\n");
+}
+
+// Fills the caller's buffer with texts that each end with a NUL.
+class text_list
+{
+  public:
+    text_list(char* out, int size) : out_(out), room_(size - 1) {}
+
+    void add(std::string_view text)
+    {
+        if (room_ <= (stored_ ? 1 : 0)) return; // a list has no place for a name without a character
+        const int stored = copyStringN(out_, std::string(text).c_str(), room_);
+        out_ += stored;
+        room_ -= stored;
+        stored_ += stored;
+        *out_ = '\0';
+    }
+    int stored() const { return stored_; }
+
+  private:
+    char* out_;
+    int room_; // what is left but for the last NUL
+    int stored_ = 0;
+};
+
+} // namespace
+
+int readIniValue(const char* path, const char* section, const char* key, const char* defaultValue, char* out,
+                 int outSize)
+{
+    if (!out || outSize < 1) return 0;
+    *out = '\0';
+    std::vector<line> lines;
+    if (!path || (key && !section) || outSize < 2 || read_lines(path, lines) != 0) return 0;
+
+    text_list found(out, outSize);
+    const std::string spelled = spelling_of(lines, section ? section : "");
+    bool inside = false;
+    for (const line& one : lines) {
+        const meaning item = meaning_of(one);
+        if (item.is == kind::section) {
+            inside = item.name == spelled;
+            if (!section) found.add(item.name);
+        } else if (section && inside && item.is == kind::key) {
+            if (!key) found.add(item.name);
+            if (key && item.name == key) {
+                found.add(item.value);
+                return found.stored();
+            }
+        }
+    }
+    if (key && defaultValue) found.add(defaultValue);
+    return found.stored();
+}
+
+bool writeIniValue(const char* path, const char* section, const char* key, const char* value,
+                   const char* beforeKey)
+{
+    // A line break would add lines that nobody asked for.
+    if (!path || !section || has_line_break(section) || has_line_break(key) || has_line_break(value))
+        return false;
+    std::vector<line> lines;
+    const int error = read_lines(path, lines);
+    if (error != 0 && error != ENOENT) return false;
+    const std::string spelled = spelling_of(lines, section);
+    if (key)
+        change_key(lines, spelled, key, value, beforeKey);
+    else
+        remove_section(lines, spelled);
+    return write_lines(path, lines);
+}
+
+} // namespace TUtils
