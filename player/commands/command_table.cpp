@@ -2,6 +2,7 @@
 
 #include "player/base/command_messages.h"
 #include "player/base/messages.h"
+#include "player/document/shell_services.h"
 
 #include <map>
 
@@ -36,6 +37,7 @@ bool execute_command(const std::string& word)
     const command_map& map = equals == std::string::npos ? plain_commands : argument_commands;
     const auto found = map.find(word.substr(0, equals));
     if (found == map.end()) return false;
+    jiv::shell.request_repaint();
     try {
         return found->second.run(equals == std::string::npos ? "" : word.substr(equals + 1));
     } catch (const std::exception&) {

@@ -18,6 +18,10 @@ struct shell_services {
     bool (*full_screen)() = [] { return false; };
     bool (*window_active)() = [] { return false; };
     bool (*key_held)(modifier_key key) = [](modifier_key) { return false; };
+    // Any thread may call these two. The second is for work that goes on with the interface thread's next
+    // turn.
+    void (*request_repaint)() = [] {}; // something may look different now
+    void (*wake)() = [] {};
     void (*show_menu)(const popup_menu& menu) = [](const popup_menu&) {};
     // False when no colour was chosen, or when there is none to paste.
     bool (*choose_color)(lib::color& color) = [](lib::color&) { return false; };

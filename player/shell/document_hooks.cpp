@@ -2,6 +2,7 @@
 
 #include "player/document/shell_services.h"
 #include "player/shell/color_choice.h"
+#include "player/shell/heartbeat.h"
 #include "player/shell/main_window.h"
 #include "player/shell/pixel_readout.h"
 #include "player/shell/popup_menus.h"
@@ -37,6 +38,8 @@ void connect_document()
     jiv::shell.full_screen = main_window_is_full_screen;
     jiv::shell.window_active = main_window_is_active;
     jiv::shell.key_held = is_key_held;
+    jiv::shell.request_repaint = request_repaint;
+    jiv::shell.wake = wake;
     jiv::shell.show_menu = show_popup_menu;
     jiv::shell.choose_color = choose_color_dialog;
     jiv::shell.clipboard_color = clipboard_get_color;

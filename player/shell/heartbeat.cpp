@@ -18,7 +18,9 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <list>
 #include <mutex>
+#include <utility>
 
 namespace {
 
@@ -36,7 +38,7 @@ std::int64_t frame_ns(const jiv::state& document)
 class beating : public QObject
 {
   public:
-    beating() { beat(); }
+    beating() { timer_.start(0, this); }
 
   private:
     void timerEvent(QTimerEvent*) override { beat(); }
@@ -52,6 +54,38 @@ class beating : public QObject
     std::int64_t next_refresh_ = 0;
 };
 
+class job
+{
+  public:
+    explicit job(std::function<bool()> step) : step_(std::move(step)) {}
+
+    // Returns whether there is more to do.
+    bool run()
+    {
+        if (at_work_) return false; // the heart goes on under a dialog that it has opened
+        const struct working {
+            explicit working(bool& on) : on_(on) { on_ = true; }
+            ~working() { on_ = false; }
+            bool& on_;
+        } now(at_work_);
+        return step_();
+    }
+
+  private:
+    std::function<bool()> step_;
+    bool at_work_ = false;
+};
+std::list<job> jobs;
+
+bool run_jobs()
+{
+    bool more = false;
+    for (job& one : jobs)
+        more |= one.run();
+    return more;
+}
+
+std::atomic<bool> woken = false;
 std::atomic<bool> repaint_requested = false;
 std::mutex target_mutex; // for threads that ask while the window closes
 beating* target = nullptr;
@@ -97,6 +131,8 @@ int beating::time_to_next_frame(std::int64_t now) const
 void beating::beat()
 {
     timer_.start(resting, this); // the heart goes on, also when something below throws
+    woken = false;
+    const bool at_work = run_jobs();
     const std::int64_t now = platform::clock_ms();
     const int elapsed = static_cast<int>(std::min<std::int64_t>(now - last_beat_, 60'000));
     last_beat_ = now;
@@ -109,7 +145,9 @@ void beating::beat()
     set_preload_cache_resolution(jiv::document().cache_resolution());
 
     int wait = resting;
-    if (jiv::document().playing()) {
+    if (at_work) {
+        wait = 0;
+    } else if (jiv::document().playing()) {
         wait = time_to_next_frame(platform::clock_ns());
     } else if (!main_window_is_active()) {
         trim_frame_cache_idle();
@@ -140,9 +178,20 @@ heartbeat::~heartbeat()
     target = nullptr;
 }
 
+void add_heartbeat_job(std::function<bool()> step)
+{
+    jobs.emplace_back(std::move(step));
+}
+
 void request_repaint()
 {
-    if (repaint_requested.exchange(true)) return;
+    repaint_requested = true;
+    wake();
+}
+
+void wake()
+{
+    if (woken.exchange(true)) return;
     const std::lock_guard lock(target_mutex);
     if (target) QCoreApplication::postEvent(target, new QEvent(QEvent::User));
 }
