@@ -1,7 +1,7 @@
 #pragma once
 
 #include "utility/float_mode.h"
-#include "utility/thread_manager.h"
+#include "utility/multi_threaded_for.h"
 
 #include <atomic>
 #include <cstdint>
@@ -10,33 +10,6 @@
 // The player's one pool of threads. Null before start and after the end: loops then run on the calling
 // thread, with the same results.
 extern TUtils::ThreadManager* global_thread_manager;
-
-namespace TUtils {
-
-// A loop over 0 .. count - 1 that hands out ranges of indices to whichever thread asks next.
-class MultiThreadedFor : public MultiThreaded
-{
-  public:
-    // Returns the stop code, 0 when every index was done. Without a manager the loop runs here, and the
-    // thread keeps the floating-point mode of useFastFloats().
-    int run(ThreadManager* manager, int count, int threadCount, ProgressCallback* progress,
-            int reportProgress);
-    int runWorker(std::atomic<int>* stopFlag, std::atomic<int>* processedCount, int threadIndex,
-                  int threadCount) override;
-    bool oneShareMayDoAll() const override { return true; }
-
-    // Works on the indices begin .. end - 1 and touches no data of others.
-    virtual void body(int begin, int end, std::atomic<int>* stopFlag, int threadIndex, int threadCount) = 0;
-
-    // Indices handed out at a time; 0 lets the loop choose by their number and that of the threads.
-    int grain = 0;
-
-  private:
-    std::atomic<std::int32_t> nextIndex{0};
-    std::int32_t count = 0;
-};
-
-} // namespace TUtils
 
 // Work below this many pixels isn't worth waking other threads for.
 inline constexpr std::int64_t parallel_threshold = 4096;

@@ -80,30 +80,9 @@ TEST_P(ParallelLoop, TinyNumbersAreZeroEverywhere)
 
 INSTANTIATE_TEST_SUITE_P(Pool, ParallelLoop, testing::Bool());
 
-struct StoppingLoop final : TUtils::MultiThreadedFor {
-    void body(int begin, int, std::atomic<int>* stop, int, int) override
-    {
-        ++bodies;
-        if (begin == 10) *stop = 5;
-    }
-    std::atomic<int> bodies{0};
-};
-
-TEST(MultiThreadedFor, ABodyStopsTheLoop)
-{
-    const std::unique_ptr<TUtils::ThreadManager> manager(TUtils::createThreadManager());
-    for (TUtils::ThreadManager* const threads :
-         {static_cast<TUtils::ThreadManager*>(nullptr), manager.get()}) {
-        StoppingLoop loop;
-        loop.grain = 1;
-        EXPECT_EQ(loop.run(threads, 1000000, 3, nullptr, 1), 5);
-        EXPECT_LT(loop.bodies, 1000000);
-    }
-}
-
 // Preloading threads and the interface start loops at the same time; each of them must not bring its own
 // pool.
-TEST(MultiThreadedFor, SeveralCallersShareTheThreads)
+TEST(ParallelRanges, SeveralCallersShareTheThreads)
 {
     const std::unique_ptr<TUtils::ThreadManager> manager(TUtils::createThreadManager());
     global_thread_manager = manager.get();
