@@ -17,13 +17,16 @@ constexpr int message_limit = 511;
 // Stands in for a record that there was no memory for, since a null chain would mean success.
 std::shared_ptr<ErrorRecord> out_of_memory()
 {
-    static ErrorRecord record;
-    record.code = 4;
-    copyStringN(record.message, resultCodeText(record.code), message_limit);
+    static ErrorRecord record(nullptr, 4, resultCodeText(4));
     return {std::shared_ptr<void>(), &record}; // owns nothing, so it needs no memory either
 }
 
 } // namespace
+
+ErrorRecord::ErrorRecord(const char* place, int number, const char* text) : location(place), code(number)
+{
+    copyStringN(message, text, message_limit);
+}
 
 // One record after the other: a chain may be longer than the stack is deep.
 ErrorRecord::~ErrorRecord()
@@ -35,34 +38,34 @@ ErrorRecord::~ErrorRecord()
 
 void ErrorCode::push(const char* location, int code)
 {
+    add(location, code, "");
+}
+
+void ErrorCode::add(const char* location, int code, const char* message)
+{
     std::shared_ptr<ErrorRecord> record;
     try {
-        record = std::make_shared<ErrorRecord>();
+        record = std::make_shared<ErrorRecord>(location, code, message);
     } catch (const std::bad_alloc&) {
         if (!newest_) newest_ = out_of_memory();
         return;
     }
-    record->location = location;
-    record->code = code;
     record->cause = std::move(newest_);
     newest_ = std::move(record);
 }
 
-void ErrorCode::pushFormatted(const char* location, int code, const char* format, std::va_list arguments)
+void ErrorCode::addFormatted(const char* location, int code, const char* format, std::va_list arguments)
 {
-    // Formatted first, since an argument may belong to the chain that moves.
     char message[message_limit] = "";
     if (format) vformatToBuffer(message, message_limit, format, arguments);
-    const auto* before = newest_.get();
-    push(location, code);
-    if (newest_.get() != before) copyStringN(newest_->message, message, message_limit);
+    add(location, code, message);
 }
 
 void ErrorCode::push(const char* location, int code, const char* format, ...)
 {
     std::va_list arguments;
     va_start(arguments, format);
-    pushFormatted(location, code, format, arguments);
+    addFormatted(location, code, format, arguments);
     va_end(arguments);
 }
 
@@ -76,7 +79,7 @@ ErrorCode ErrorCode::make(const char* location, int code, const char* format, ..
     ErrorCode error;
     std::va_list arguments;
     va_start(arguments, format);
-    error.pushFormatted(location, code, format, arguments);
+    error.addFormatted(location, code, format, arguments);
     va_end(arguments);
     return error;
 }
@@ -86,7 +89,7 @@ ErrorCode ErrorCode::makePreformatted(const char* location, int code, const char
     ErrorCode error;
     std::va_list arguments;
     va_start(arguments, format);
-    error.pushFormatted(location, code, format, arguments);
+    error.addFormatted(location, code, format, arguments);
     va_end(arguments);
     return error;
 }
@@ -108,7 +111,7 @@ ErrorCode ErrorCode::wrap(ErrorCode&& source, const char* location, int code, co
     ErrorCode error = std::move(source);
     std::va_list arguments;
     va_start(arguments, format);
-    error.pushFormatted(location, code, format, arguments);
+    error.addFormatted(location, code, format, arguments);
     va_end(arguments);
     return error;
 }

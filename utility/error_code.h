@@ -9,12 +9,12 @@ namespace TUtils {
 
 // Where a failure was seen, what it was, and the failure that caused it.
 struct ErrorRecord {
-    const char* location = nullptr; // "PFileStream::Open" or "createPathImpl"; a literal, or null
-    char message[512] = "";
-    int code = 0; // the system's (platform/error_codes.h), one of the caller's own, or -1
+    const char* location; // "PFileStream::Open" or "createPathImpl"; a literal, or null
+    char message[512];
+    int code; // the system's (platform/error_codes.h), one of the caller's own, or -1
     std::shared_ptr<ErrorRecord> cause;
 
-    ErrorRecord() = default;
+    ErrorRecord(const char* place, int number, const char* text);
     ErrorRecord(const ErrorRecord&) = delete;
     ~ErrorRecord();
 };
@@ -57,8 +57,9 @@ class [[nodiscard]] ErrorCode
     void format(char* buffer, int size) const;
 
   private:
-    [[gnu::format(printf, 4, 0)]] void pushFormatted(const char* location, int code, const char* format,
-                                                     std::va_list arguments);
+    void add(const char* location, int code, const char* message);
+    [[gnu::format(printf, 4, 0)]] void addFormatted(const char* location, int code, const char* format,
+                                                    std::va_list arguments);
 
     std::shared_ptr<ErrorRecord> newest_;
 };

@@ -6,6 +6,28 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <new>
+
+namespace {
+thread_local bool memory_is_out = false;
+}
+
+void* operator new(std::size_t size)
+{
+    void* memory = memory_is_out ? nullptr : std::malloc(size > 0 ? size : 1);
+    if (!memory) throw std::bad_alloc();
+    return memory;
+}
+void operator delete(void* memory) noexcept
+{
+    std::free(memory);
+}
+void operator delete(void* memory, std::size_t) noexcept
+{
+    std::free(memory);
+}
+
 namespace TUtils {
 namespace {
 
@@ -59,6 +81,19 @@ TEST(ErrorCode, CopiesShareTheChainAndLongOnesGoWithoutRecursion)
     EXPECT_EQ(error.getCode(100000), 1);
     error.release();
     EXPECT_EQ(copy.getCode(), 1);
+}
+
+TEST(ErrorCode, WithoutMemoryAFailureStaysOne)
+{
+    ErrorCode chain = ErrorCode::make("first", 1);
+    memory_is_out = true;
+    const ErrorCode made = ErrorCode::makePreformatted("second", 2, "%s", "text");
+    chain = ErrorCode::wrap(std::move(chain), "second", 2);
+    chain.push("second", 2);
+    memory_is_out = false;
+    EXPECT_EQ(made.toString().view(), "4: cannot allocate memory");
+    EXPECT_EQ(ErrorCode::wrap(ErrorCode(made), "later", 2).getCode(1), 4);
+    EXPECT_EQ(chain.toString().view(), "[first] 1");
 }
 
 TEST(ErrorCode, MessagesHaveALimit)
