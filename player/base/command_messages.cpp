@@ -35,7 +35,8 @@ void disable_command_messages()
 void command_printf(const char* format, ...)
 {
     const bool printed = command_message_depth > 0;
-    if (!printed && !command_message_hook) return;
+    const auto hook = command_message_hook.load();
+    if (!printed && !hook) return;
 
     std::va_list values;
     va_start(values, format);
@@ -47,7 +48,7 @@ void command_printf(const char* format, ...)
     va_end(values);
 
     if (printed) std::fputs(line.c_str(), stderr);
-    if (command_message_hook) command_message_hook(line);
+    if (hook) hook(line);
 }
 
 void report_invalid_option(const std::string& subject)

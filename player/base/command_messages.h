@@ -2,6 +2,7 @@
 
 #include "player/base/exceptions.h"
 
+#include <atomic>
 #include <cstdint>
 #include <string>
 
@@ -24,7 +25,7 @@ class command_messages_on
 
 // Gets every line, printed or not: a window can show here what its menus and dialogs would keep to
 // themselves. Comes on the thread that failed.
-inline void (*command_message_hook)(const std::string& line) = nullptr;
+inline std::atomic<void (*)(const std::string& line)> command_message_hook = nullptr;
 
 [[gnu::format(printf, 1, 2)]] void command_printf(const char* format, ...);
 

@@ -10,6 +10,7 @@
 #include "player/shell/option_words.h"
 #include "player/shell/window_areas.h"
 #include "player/views/image_widget.h"
+#include "player/widgets/shown_messages.h"
 
 #include <QApplication>
 #include <QWidget>
@@ -38,11 +39,13 @@ class view final : public image_widget_client
     const img::image& paint(int width, int height) override;
     void mouse_press(int button, ui::point at, bool double_click) override
     {
+        const command_messages_shown messages;
         input.mouse_press(button, at, double_click);
         request_repaint();
     }
     void mouse_release(int button, ui::point at) override
     {
+        const command_messages_shown messages;
         input.mouse_release(button, at);
         request_repaint();
     }
@@ -60,6 +63,7 @@ class view final : public image_widget_client
     {
         constexpr int modifiers =
             Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier;
+        const command_messages_shown messages;
         input.key_press(key, static_cast<int>(QGuiApplication::keyboardModifiers()) & modifiers, text,
                         main_window_cursor_pos());
         request_repaint();
@@ -110,6 +114,7 @@ void view::paint_areas(int width, int height)
 
 void view::drop_files(const std::vector<std::string>& paths, Qt::KeyboardModifiers held)
 {
+    const command_messages_shown messages;
     open_dropped_paths(paths, held & Qt::ControlModifier, held & Qt::AltModifier, held & Qt::ShiftModifier);
     request_repaint();
 }

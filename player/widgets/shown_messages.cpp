@@ -1,0 +1,53 @@
+#include "player/widgets/shown_messages.h"
+
+#include "player/base/command_messages.h"
+
+#include <QApplication>
+#include <QMessageBox>
+#include <QThread>
+#include <QTimer>
+
+#include <utility>
+
+namespace {
+
+constexpr int most_lines = 20; // of a folder full of damaged files
+
+QString gathered;
+int line_count = 0;
+
+void show_gathered()
+{
+    if (line_count == 0) return;
+    QMessageBox box(QApplication::activeWindow());
+    box.setWindowTitle("Zantor Player");
+    box.setIcon(QMessageBox::Warning);
+    box.setTextFormat(Qt::PlainText); // names of files may look like HTML
+    if (line_count > most_lines) gathered += "...";
+    box.setText(std::exchange(gathered, {}).trimmed());
+    line_count = 0;
+    box.exec();
+}
+
+} // namespace
+
+thread_local const command_messages_shown* command_messages_shown::innermost = nullptr;
+
+command_messages_shown::command_messages_shown()
+    : outer_(std::exchange(innermost, this)), loops_(QThread::currentThread()->loopLevel())
+{
+    command_message_hook = hear;
+}
+
+command_messages_shown::~command_messages_shown()
+{
+    innermost = outer_;
+    // Not before the event is done with: a program whose files were dropped here waits for that.
+    if (!outer_ && line_count > 0) QTimer::singleShot(0, qApp, show_gathered);
+}
+
+void command_messages_shown::hear(const std::string& line)
+{
+    if (!innermost || QThread::currentThread()->loopLevel() > innermost->loops_) return;
+    if (++line_count <= most_lines) gathered += QString::fromStdString(line);
+}
