@@ -115,6 +115,7 @@ int main(int argc, char** argv)
     int status;
     {
         const auto run = [](const std::vector<std::string>& line) {
+            ui::cancel_focus(); // what is being typed was meant for the layer that is selected now
             process_command_line(line);
             request_repaint();
         };

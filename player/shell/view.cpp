@@ -33,6 +33,13 @@ ui::mouse_handler& handler_at(ui::point at)
     return size.x <= 0 || size.y <= 0 ? ui::null_mouse_handler() : find_mouse_handler_at(at, size);
 }
 
+// Fields take text as it's written in the user's language; anywhere else each key is for itself.
+void follow_focus()
+{
+    if (QWidget* const widget = view_widget())
+        widget->setAttribute(Qt::WA_InputMethodEnabled, ui::has_focus());
+}
+
 class view final : public image_widget_client
 {
   public:
@@ -41,23 +48,23 @@ class view final : public image_widget_client
     {
         const command_messages_shown messages;
         input.mouse_press(button, at, double_click);
-        request_repaint();
+        follow_input();
     }
     void mouse_release(int button, ui::point at) override
     {
         const command_messages_shown messages;
         input.mouse_release(button, at);
-        request_repaint();
+        follow_input();
     }
     void mouse_move(ui::point at) override
     {
         input.mouse_move(at);
-        request_repaint();
+        follow_input();
     }
     void wheel(ui::point at, int delta, int orientation) override
     {
         input.wheel(at, delta, orientation);
-        request_repaint();
+        follow_input();
     }
     void key_press(int key, const std::u16string& text) override
     {
@@ -66,7 +73,13 @@ class view final : public image_widget_client
         const command_messages_shown messages;
         input.key_press(key, static_cast<int>(QGuiApplication::keyboardModifiers()) & modifiers, text,
                         main_window_cursor_pos());
-        request_repaint();
+        follow_input();
+    }
+    void type_text(const std::u16string& text) override
+    {
+        for (const char16_t c : text)
+            ui::focus_type_char(c);
+        follow_input();
     }
     void drop_files(const std::vector<std::string>& paths, Qt::KeyboardModifiers held) override;
     void display_failed() override { view_has_failed(); }
@@ -76,6 +89,7 @@ class view final : public image_widget_client
 
   private:
     void paint_areas(int width, int height);
+    void follow_input();
 
     bool failed_ = false;
 };
@@ -101,10 +115,18 @@ const img::image& view::paint(int width, int height)
     return image;
 }
 
+// After whatever the user does, the window may look different.
+void view::follow_input()
+{
+    follow_focus();
+    request_repaint();
+}
+
 void view::paint_areas(int width, int height)
 {
     if (image.width != width || image.height != height)
         image = img::construct_image("BGRA", 8, width, height);
+    follow_focus();
     const ui::point pointer = main_window_cursor_pos();
     const bool inside = pointer.x >= 0 && pointer.x < width && pointer.y >= 0 && pointer.y < height;
     input.follow_pointer(pointer);

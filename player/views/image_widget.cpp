@@ -3,6 +3,7 @@
 #include "player/views/image_widgets.h"
 
 #include <QDropEvent>
+#include <QInputMethodEvent>
 #include <QKeyEvent>
 #include <QMimeData>
 #include <QMouseEvent>
@@ -98,6 +99,9 @@ bool image_widget::handle_event(QEvent& event)
         client.key_press(press.key(), press.text().toStdU16String());
         break;
     }
+    case QEvent::InputMethod:
+        client.type_text(static_cast<QInputMethodEvent&>(event).commitString().toStdU16String());
+        break;
     case QEvent::DragEnter:
     case QEvent::Drop: {
         auto& drop = static_cast<QDropEvent&>(event);

@@ -22,6 +22,8 @@ class image_widget_client
     virtual void wheel(ui::point at, int delta, int orientation) = 0;
     // Keys are Qt's key codes, without modifiers.
     virtual void key_press(int key, const std::u16string& text) = 0;
+    // From an input method, such as the keys for accents.
+    virtual void type_text(const std::u16string& text) = 0;
     // Files that were dropped on the widget.
     virtual void drop_files(const std::vector<std::string>& paths, Qt::KeyboardModifiers held) = 0;
 
