@@ -491,7 +491,6 @@ class state
     void shift_selected_layer(int frames);         // a single one
     bool can_position_after() const;
     void layer_position_after(); // each begins where the next selected one beneath ends
-    bool selected_layer_is_single_frame() const;
     void resize_selected_layer(int begin, int end); // shows its only picture for so long
 
     // How many there are (state_copies.cpp). Deleting the selected ones can be undone.

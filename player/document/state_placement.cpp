@@ -77,19 +77,13 @@ void state::position_layer_after(int index, int other)
     if (layer.timeline_out_point() > tm_l_) set_work_area_end(layer.timeline_out_point());
 }
 
-bool state::selected_layer_is_single_frame() const
-{
-    const track_info* const layer = selected_layer();
-    return layer && layer->has_single_frame_source();
-}
-
 void state::resize_selected_layer(int begin, int end)
 {
-    if (!selected_layer_is_single_frame()) return;
-    track_info& layer = *selected_layer();
-    layer.begin = begin;
-    layer.set_length(end - begin);
-    layer.set_in_out_points(0, end - begin);
+    track_info* const layer = selected_layer();
+    if (!layer || !layer->has_single_frame_source()) return;
+    layer->begin = begin;
+    layer->set_length(end - begin);
+    layer->set_in_out_points(0, end - begin);
 }
 
 } // namespace jiv

@@ -477,6 +477,7 @@ struct track_info {
     // What the frame cache files a source frame under, as `colors` shows it.
     cache_key frame_cache_key(std::int32_t source_frame, cache_resolution_type resolution,
                               const img::transfer& colors) const;
+    bool can_preload() const;
     // Queues the timeline frames first .. end - 1 for the preload threads. `parallel` lets all of them work
     // on this layer at once.
     void request_preload(bool caching_off, std::int32_t first, std::int32_t end, bool parallel) const;

@@ -18,15 +18,14 @@ cache_key track_info::frame_cache_key(std::int32_t source_frame, cache_resolutio
 }
 
 // A still is there as soon as it is shown.
-static bool can_preload(const track_info& layer)
+bool track_info::can_preload() const
 {
-    return !layer.disable_cache && is_image_like(layer.source_type) &&
-           layer.source_type != ti_source_type::image;
+    return !disable_cache && is_image_like(source_type) && source_type != ti_source_type::image;
 }
 
 void track_info::request_preload(bool caching_off, std::int32_t first, std::int32_t end, bool parallel) const
 {
-    if (caching_off || !can_preload(*this)) return;
+    if (caching_off || !can_preload()) return;
     const std::int64_t from = std::max<std::int64_t>(std::int64_t{first} - begin, in_point());
     const std::int64_t to = std::min<std::int64_t>(std::int64_t{end} - begin, out_point());
     if (from >= to) return;
@@ -74,7 +73,7 @@ void track_info::touch_cached_frame(double time, cache_resolution_type resolutio
 
 bool track_info::needs_preload(double time, cache_resolution_type resolution) const
 {
-    if (!can_preload(*this)) return false;
+    if (!can_preload()) return false;
     const std::int32_t frame = source_frame_index_at(time);
     const auto i = static_cast<std::size_t>(frame);
     if (frame >= 0 && i < frame_states.size() && frame_states[i] == frame_state_type::no_image) return false;

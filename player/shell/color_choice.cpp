@@ -29,3 +29,20 @@ bool clipboard_get_color(lib::color& color)
              static_cast<std::uint8_t>(blue)};
     return true;
 }
+
+void clipboard_put_color(lib::color color)
+{
+    QGuiApplication::clipboard()->setText(QString::asprintf("%d %d %d", color.red, color.green, color.blue));
+}
+
+static lib::color picked_color;
+
+void remember_picked_color(lib::color color)
+{
+    picked_color = color;
+}
+
+void internal_copy_color()
+{
+    clipboard_put_color(picked_color);
+}

@@ -7,6 +7,8 @@ void register_player_commands()
     register_playback_commands();
     register_view_commands();
     register_layer_commands();
+    register_layer_edit_commands();
+    register_layer_source_commands();
     register_save_commands();
     register_window_commands();
 }

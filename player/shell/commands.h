@@ -6,6 +6,8 @@ void register_field_commands();
 void register_playback_commands();
 void register_view_commands();
 void register_layer_commands();
+void register_layer_edit_commands();
+void register_layer_source_commands();
 void register_save_commands();
 void register_window_commands();
 

@@ -1,4 +1,5 @@
 #include "player/commands/command_table.h"
+#include "player/shell/color_choice.h"
 #include "player/shell/command_line.h"
 #include "player/shell/commands.h"
 #include "player/shell/selected_layer.h"
@@ -17,6 +18,12 @@ auto add_sized(bool (state::*add)(int width, int height, int length))
         return std::sscanf(argument.c_str(), "%d,%d,%d", &width, &height, &length) == 3 &&
                (state.*add)(width, height, length);
     };
+}
+
+// The same without an argument: as large as what the layer is for.
+auto add_covering(bool (state::*add)())
+{
+    return [add](state& state) { (state.*add)(); };
 }
 
 auto replace_with(bool single_image)
@@ -70,6 +77,16 @@ void register_layer_commands()
         {"new_brush_sequence_layer=width,height,length", "Adds a new brush sequence layer",
          add_sized(&state::add_brush_sequence_layer)},
         {"new_text_layer=width,height,length", "Adds a new text layer", add_sized(&state::add_text_layer)},
+        {"new_video_layer=device", "Adds a new video layer",
+         [](const std::string&) { return false; }}, // no devices
+        {"new_adjustment_layer", "Adds a new adjustment layer", add_covering(&state::add_adjustment_layer)},
+        {"new_brush_layer", "Adds a new brush layer", add_covering(&state::add_brush_layer)},
+        {"new_brush_sequence_layer", "Adds a new brush sequence layer",
+         add_covering(&state::add_brush_sequence_layer)},
+        {"clear_canvas", "Clear layer canvas", &state::clear_brush_frame,
+         &state::selected_layer_has_painting},
+        {"internal.set_brush_color", "~", [] {}, &state::can_paint_selected_layer},
+        {"internal_copy_color", "~", internal_copy_color},
         {"layer_replace_with=filename", "Replace the current layer with 'filename'", replace_with(false)},
         {"layer_replace_with_image=filename",
          "Replace the current layer with 'filename', treating it as a still image", replace_with(true)},
