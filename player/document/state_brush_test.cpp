@@ -59,29 +59,15 @@ TEST(brush, new_settings_make_new_tips)
     EXPECT_EQ(document.brush_stamp().width, 13);
 }
 
-// A stamp covers the two columns beside its point, wherever the layer shows them.
-TEST(brush, paints_where_the_layer_is_drawn)
+TEST(brush, points_are_hit_to_a_quarter_of_a_pixel)
 {
-    const struct {
-        const char* name;
-        void (*place)(track_info& layer);
-        double x;
-        std::vector<int> columns;
-    } cases[] = {
-        {"as it is", [](track_info&) {}, 2, {5, 6}},
-        {"moved", [](track_info& l) { l.pos.x = 3; }, 2, {2, 3}},
-        {"mirrored", [](track_info& l) { l.flip_x = true; }, 2, {1, 2}},
-        {"scaled", [](track_info& l) { l.scale_x = 200; }, 4, {5, 6}},
-        {"wide pixels", [](track_info& l) { l.aspect = 2; }, -4, {1, 2}},
-        {"half a pixel further", [](track_info&) {}, 1.5, {4, 5, 6}},
-        {"beside the canvas", [](track_info&) {}, 1e12, {}},
-    };
-    for (const auto& c : cases) {
+    const std::pair<double, std::vector<int>> cases[] = {{2, {5, 6}}, {1.75, {4, 5, 6}}, {1.24, {4, 5}},
+                                                         {-4, {0}},   {1e12, {}},        {-1e300, {}}};
+    for (const auto& [x, columns] : cases) {
         state document;
         document.add_brush_layer(8, 8, 10);
-        c.place(document.layer_at(0));
-        document.paint_brush_at(c.x, 0, false);
-        EXPECT_EQ(painted_columns(document, 4), c.columns) << c.name;
+        document.paint_brush_at(x, 0, false);
+        EXPECT_EQ(painted_columns(document, 4), columns) << x;
     }
 }
 

@@ -101,6 +101,38 @@ TEST_F(render, places_layers)
     }
 }
 
+// The brush is two pixels wide: paint is to the left and right of its point.
+TEST_F(render, shows_paint_where_the_pointer_was)
+{
+    const struct {
+        const char* what;
+        void (*set)(track_info& layer);
+        std::vector<int> columns;
+    } cases[] = {
+        {"as it is", [](track_info&) {}, {17, 18}},
+        {"mirrored", [](track_info& l) { l.flip_x = l.flip_y = true; }, {17, 18}},
+        {"moved",
+         [](track_info& l) {
+             l.pos = {3, 1};
+         },
+         {17, 18}},
+        {"moved and mirrored", [](track_info& l) { l.pos.x = 3, l.flip_x = true; }, {17, 18}},
+        {"twice as wide", [](track_info& l) { l.scale_x = 200; }, {16, 17, 18, 19}},
+        {"of wide pixels", [](track_info& l) { l.aspect = 2; }, {16, 17, 18, 19}},
+    };
+    for (const auto& c : cases) {
+        document = jiv::state();
+        document.add_brush_layer(8, 8, 250);
+        c.set(document.layer_at(0));
+        document.paint_brush_at(2, 0, false);
+        const img::image_fp out = rendered(32, 32);
+        std::vector<int> columns;
+        for (int x = 0; x < 32; ++x)
+            if (pixel_at(out, x, 15)[3] != 0 && pixel_at(out, x, 16)[3] != 0) columns.push_back(x);
+        EXPECT_EQ(columns, c.columns) << c.what;
+    }
+}
+
 TEST_F(render, columns_between_pixels_are_mixed_in_quarters)
 {
     const auto ramp = [](int x, int) {
