@@ -14,7 +14,9 @@ enum class open_mode {
     create,         // a new file; an existing one is EEXIST
     create_private, // the same, for nobody but its user to read
     append,         // created if missing, written at the end
-    read_write      // created if missing, kept as it is
+    read_write,     // created if missing, kept as it is
+    update,         // the same for an existing file
+    renew           // the same, emptied or created
 };
 
 enum class access_hint { none, sequential, random };

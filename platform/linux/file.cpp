@@ -27,11 +27,15 @@ int flags_of(open_mode mode)
         return O_WRONLY | O_CREAT | O_TRUNC;
     case open_mode::create:
     case open_mode::create_private:
-        return O_WRONLY | O_CREAT | O_EXCL;
+        return O_RDWR | O_CREAT | O_EXCL;
     case open_mode::append:
         return O_WRONLY | O_CREAT | O_APPEND;
     case open_mode::read_write:
         return O_RDWR | O_CREAT;
+    case open_mode::update:
+        return O_RDWR;
+    case open_mode::renew:
+        return O_RDWR | O_CREAT | O_TRUNC;
     }
     return O_RDONLY;
 }
