@@ -125,7 +125,11 @@ TEST(ThreadManager, AnExceptionStopsTheOthersAndReachesTheCaller)
 
 struct Progress final : TUtils::ProgressCallback {
     void setProgress(int count) override { done = count; }
+    int getProgress() override { return done; }
+    void setTotal(int) override {}
+    void setTitle(const char*) override {}
     int checkAbort() override { return done == 30 ? 7 : 0; }
+    void setAbort(int) override {}
     int hasMessageLoop() override { return 1; }
     void processMessages() override { ++pumped; }
     void onRunBegin() override { log += "begin "; }

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace platform {
+
+// A library that is loaded while the program runs, by its path or by a name that the system looks for. Null
+// on failure; `error` then says in English what is wrong or missing.
+void* open_library(std::string_view name, std::string& error);
+void* find_in_library(void* library, const char* symbol); // null when it isn't there
+bool close_library(void* library);
+
+} // namespace platform
