@@ -33,6 +33,8 @@ void wake_all(const std::atomic<std::uint32_t>* word);
 
 // As debuggers and process lists show it; they cut it after 15 bytes.
 void name_thread(const char* name);
+// The number by which they know it.
+unsigned thread_id();
 
 // Most users may lower a thread's priority but never raise it again.
 enum class thread_priority { normal, below_normal, idle };

@@ -120,6 +120,11 @@ void name_thread(const char* name)
     pthread_setname_np(pthread_self(), shown);
 }
 
+unsigned thread_id()
+{
+    return static_cast<unsigned>(gettid());
+}
+
 void lower_thread_priority(thread_priority priority)
 {
     constexpr int niceness[] = {0, 5, 19};
