@@ -22,4 +22,7 @@ bool override_environment(std::string_view name, std::string_view value);
 // Every variable as NAME=value.
 std::vector<std::string> changed_environment();
 
+// Replaces each %NAME% by the variable's value. What names no variable stays.
+std::string expand_environment(std::string_view text);
+
 } // namespace platform

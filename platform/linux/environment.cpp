@@ -83,4 +83,18 @@ std::vector<std::string> changed_environment()
     return entries;
 }
 
+std::string expand_environment(std::string_view text)
+{
+    std::string expanded;
+    for (;;) {
+        const std::size_t begin = text.find('%');
+        const std::size_t end = text.find('%', begin + 1);
+        if (begin == text.npos || end == text.npos) return expanded.append(text);
+        const auto value = get_environment(text.substr(begin + 1, end - begin - 1));
+        // A sign that ends no name may begin the next one.
+        expanded.append(text.substr(0, value ? begin : end)).append(value.value_or(""));
+        text.remove_prefix(value ? end + 1 : end);
+    }
+}
+
 } // namespace platform
