@@ -1,16 +1,11 @@
 #include "utility/xml.h"
 
+#include "utility/same_text.h"
+
 #include <algorithm>
 #include <utility>
 
 namespace {
-
-bool same_name(std::string_view a, std::string_view b)
-{
-    const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; };
-    return std::equal(a.begin(), a.end(), b.begin(), b.end(),
-                      [&](char x, char y) { return lower(x) == lower(y); });
-}
 
 std::optional<std::string> copy_of(const char* text)
 {
@@ -58,7 +53,7 @@ const char* PXML::getAttribute(int index, std::string_view name) const
 {
     const auto list = attributes(index);
     const auto found = std::find_if(list.rbegin(), list.rend(), [&](const Attribute& attribute) {
-        return same_name(attribute.name, name);
+        return TUtils::sameIgnoringCase(attribute.name, name);
     });
     return found != list.rend() && found->value ? found->value->c_str() : nullptr;
 }
@@ -175,7 +170,7 @@ int PXML::setAttribute(int index, std::string_view name, const char* value)
     if (!has(index)) return -1;
     auto& list = node(index).attributes;
     const auto found = std::find_if(list.rbegin(), list.rend(), [&](const Attribute& attribute) {
-        return same_name(attribute.name, name);
+        return TUtils::sameIgnoringCase(attribute.name, name);
     });
     if (found != list.rend())
         found->value = copy_of(value);
