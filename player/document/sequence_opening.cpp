@@ -175,7 +175,7 @@ bool rescan_files(track_info& layer)
     layer.frames = static_cast<std::int32_t>(names.size());
     layer.names = std::move(names);
     layer.range.clear();
-    layer.frame_states.assign(layer.names->size(), frame_state_type::unknown);
+    layer.held.frame_states.assign(layer.names->size(), frame_state_type::unknown);
     const std::int32_t cut = std::min(out % length, layer.length());
     layer.set_in_out_points(in, double(out / length) * layer.length() + cut);
     layer.reload_files();

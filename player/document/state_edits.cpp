@@ -5,7 +5,7 @@ namespace jiv {
 namespace {
 
 template <class Record, class Mode>
-void set_selected_mode(state& document, Mode track_info::*mode, Mode value)
+void set_selected_mode(state& document, Mode layer_record::*mode, Mode value)
 {
     std::map<std::int32_t, Mode> previous;
     for (const int index : document.selection()) {

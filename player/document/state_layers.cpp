@@ -31,7 +31,7 @@ track_info generated_layer(ti_source_type kind, const char* name_key, int width,
     layer.width = width;
     layer.height = height;
     layer.frames = 1;
-    layer.frame_states.resize(1);
+    layer.held.frame_states.resize(1);
     layer.retime = length;
     layer.visible = true;
     return layer;
@@ -56,7 +56,7 @@ track_info brush_sequence_layer(int width, int height, int length)
     track_info layer =
         generated_layer(ti_source_type::brush_sequence, "ti_brush_sequence_name", width, height, 1);
     layer.frames = length;
-    layer.frame_states.resize(static_cast<std::size_t>(length));
+    layer.held.frame_states.resize(static_cast<std::size_t>(length));
     return layer;
 }
 

@@ -71,8 +71,9 @@ class field
         if constexpr (!std::is_same_v<Getter, no_access>) get = read_by(getter);
         if constexpr (!std::is_same_v<Setter, no_access>) set = set_by(setter);
     }
-    template <class Member>
-    field(const char* field_name, Member Object::*member) : field(field_name, member, member)
+    template <class Class, class Member>
+    requires std::is_base_of_v<Class, Object> field(const char* field_name, Member Class::*member)
+        : field(field_name, member, member)
     {
     }
 

@@ -28,8 +28,8 @@ void begin_source(track_info& layer, ti_source_type kind, const std::string& pat
     layer.path = path;
     layer.name = path_filename(path);
     layer.frames = frames;
-    layer.frame_states.assign(static_cast<std::size_t>(std::max(frames, 0)), frame_state_type::unknown);
-    layer.waveform_peaks.clear();
+    layer.held.frame_states.assign(static_cast<std::size_t>(std::max(frames, 0)), frame_state_type::unknown);
+    layer.held.waveform_peaks.clear();
     layer.begin = 0;
     layer.retime = 1;
     layer.sbegin_f = 0;

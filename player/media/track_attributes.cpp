@@ -30,8 +30,8 @@ track_info::picture_facts track_info::current_picture(const composition_context&
     if (clipboard_image && source_type == ti_source_type::clipboard_image) return facts_of(clipboard_image);
 
     const shown_source wanted = wanted_source(frame, at);
-    if (current_image && current_source == wanted) return facts_of(current_image);
-    if (decoded_frame && current_source_fp == wanted) return facts_of(decoded_frame);
+    if (held.current_image && held.current_source == wanted) return facts_of(held.current_image);
+    if (held.decoded_frame && held.current_source_fp == wanted) return facts_of(held.decoded_frame);
     if (!is_image_like(source_type) || failed_lately(frame)) return {};
 
     cached_frame decoded;
@@ -42,7 +42,7 @@ track_info::picture_facts track_info::current_picture(const composition_context&
     } else if (!decoded) {
         track_info loader = *this;
         loader.load_frame(frame, at);
-        decoded = loader.current_image;
+        decoded = loader.held.current_image;
         note_result(frame, decoded != nullptr);
     }
     return facts_of(decoded);
@@ -99,7 +99,8 @@ std::int32_t track_info::source_width(cache_resolution_type resolution, bool cac
 {
     const bool reduced = !caching_off && !disable_cache && is_image_like(source_type);
     if (!reduced) resolution = cache_resolution_type::full;
-    const std::int32_t whole = current_image ? whole_length(current_image->width, width, resolution) : width;
+    const std::int32_t whole =
+        held.current_image ? whole_length(held.current_image->width, width, resolution) : width;
     return target_view == target_view_type::side_by_side_full ? whole / 2 : whole;
 }
 
@@ -107,7 +108,7 @@ std::int32_t track_info::source_height(cache_resolution_type resolution, bool ca
 {
     const bool reduced = !caching_off && !disable_cache && is_image_like(source_type);
     if (!reduced) resolution = cache_resolution_type::full;
-    return current_image ? whole_length(current_image->height, height, resolution) : height;
+    return held.current_image ? whole_length(held.current_image->height, height, resolution) : height;
 }
 
 track_info::encoding track_info::source_encoding() const

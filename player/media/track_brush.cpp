@@ -54,8 +54,8 @@ void track_info::set_painting(std::int32_t source_frame, const lib::shared_value
         else
             brush_frames.erase(source_frame);
         const auto i = static_cast<std::size_t>(source_frame);
-        if (i < frame_states.size())
-            frame_states[i] = painted ? frame_state_type::available : frame_state_type::absent;
+        if (i < held.frame_states.size())
+            held.frame_states[i] = painted ? frame_state_type::available : frame_state_type::absent;
     }
     invalidate_images();
 }

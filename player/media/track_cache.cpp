@@ -8,8 +8,8 @@
 frame_state_type track_info::frame_state(std::int32_t source_frame, cache_resolution_type resolution)
 {
     const auto i = static_cast<std::size_t>(source_frame);
-    if (source_frame < 0 || i >= frame_states.size()) return frame_state_type::unknown;
-    frame_state_type& state = frame_states[i];
+    if (source_frame < 0 || i >= held.frame_states.size()) return frame_state_type::unknown;
+    frame_state_type& state = held.frame_states[i];
     if (state != frame_state_type::unknown) return state;
 
     const auto available = [](bool yes) {
@@ -39,7 +39,7 @@ frame_state_type track_info::cache_state(cache_resolution_type resolution)
     case ti_source_type::brush:
     case ti_source_type::text:
     case ti_source_type::video:
-        return current_image ? frame_state_type::available : frame_state_type::absent;
+        return held.current_image ? frame_state_type::available : frame_state_type::absent;
     default:
         return frame_state_type::unknown;
     }
@@ -51,14 +51,14 @@ void track_info::forget_cached_frame(const std::string& name)
 {
     if (!is_image_like(source_type)) return;
     if (source_type == ti_source_type::image) {
-        if (name == path && !frame_states.empty()) frame_states[0] = frame_state_type::unknown;
+        if (name == path && !held.frame_states.empty()) held.frame_states[0] = frame_state_type::unknown;
         return;
     }
     const auto [folder, file] = split_path(name);
     if (strip_trailing_separator(folder) != strip_trailing_separator(path)) return;
     const auto forget = [this](std::int64_t frame) {
-        if (frame >= 0 && frame < static_cast<std::int64_t>(frame_states.size()))
-            frame_states[static_cast<std::size_t>(frame)] = frame_state_type::unknown;
+        if (frame >= 0 && frame < static_cast<std::int64_t>(held.frame_states.size()))
+            held.frame_states[static_cast<std::size_t>(frame)] = frame_state_type::unknown;
     };
     const auto number_in = [](std::string_view digits) {
         std::int64_t number = -1;
@@ -121,13 +121,13 @@ void track_info::invalidate_all()
 
 void track_info::toggle_directory_watch()
 {
-    if (watcher)
-        watcher.reset();
+    if (held.watcher)
+        held.watcher.reset();
     else if (source_type == ti_source_type::sequence && !mask.empty() && range.empty())
-        watcher = std::make_shared<folder_watch>(strip_trailing_separator(path));
+        held.watcher = std::make_shared<folder_watch>(strip_trailing_separator(path));
 }
 
 bool track_info::directory_changed()
 {
-    return watcher && watcher->take_changed();
+    return held.watcher && held.watcher->take_changed();
 }

@@ -21,11 +21,11 @@ const img::image* track_info::load_frame(std::int32_t source_frame, const compos
     try {
         if (is_image_like(source_type)) {
             load_stored_frame(source_frame, at);
-            return current_image.get();
+            return held.current_image.get();
         }
         switch (source_type) {
         case ti_source_type::clipboard_image:
-            if (!current_image && clipboard_image) show_image(*clipboard_image);
+            if (!held.current_image && clipboard_image) show_image(*clipboard_image);
             break;
         case ti_source_type::adjustment:
             show_adjustment();
@@ -43,13 +43,14 @@ const img::image* track_info::load_frame(std::int32_t source_frame, const compos
     } catch (const std::exception&) {
         invalidate_image(); // the next request tries again
     }
-    return current_image.get();
+    return held.current_image.get();
 }
 
 void track_info::load_stored_frame(std::int32_t source_frame, const composition_context& at)
 {
     const shown_source wanted = wanted_source(source_frame, at);
-    if (current_image && current_source == wanted && !file_has_changed(*current_image, last_check_time))
+    if (held.current_image && held.current_source == wanted &&
+        !file_has_changed(*held.current_image, held.last_check_time))
         return;
     invalidate_image();
     if (wanted.name.empty() || failed_lately(source_frame)) return;
@@ -57,19 +58,20 @@ void track_info::load_stored_frame(std::int32_t source_frame, const composition_
     if (reads_directly(at)) {
         if (const auto decoded = read_directly(source_frame)) show_image(*decoded);
     } else {
-        image_generation++;
+        held.image_generation++;
         const cache_key key = frame_cache_key(source_frame, at.resolution, load_transfer());
         shown_frame shown =
             is_reader_kind(source_type)
-                ? cache_load_layer_frame(key, *this, source_frame, load_transfer(), channels, spare_image)
-                : cache_load_file_frame(key, auto_update, load_transfer(), channels, spare_image);
-        current_image = std::move(shown.image);
-        current_is_cached = shown.is_cached;
-        if (current_image) apply_color_keys();
+                ? cache_load_layer_frame(key, *this, source_frame, load_transfer(), channels,
+                                         held.spare_image)
+                : cache_load_file_frame(key, auto_update, load_transfer(), channels, held.spare_image);
+        held.current_image = std::move(shown.image);
+        held.current_is_cached = shown.is_cached;
+        if (held.current_image) apply_color_keys();
     }
-    current_source = wanted;
-    last_check_time = platform::clock_ms();
-    note_result(source_frame, current_image != nullptr);
+    held.current_source = wanted;
+    held.last_check_time = platform::clock_ms();
+    note_result(source_frame, held.current_image != nullptr);
 }
 
 shown_source track_info::wanted_source(std::int32_t source_frame, const composition_context& at) const
@@ -97,30 +99,30 @@ bool track_info::file_has_changed(const img::frame_source& held, std::int64_t& l
 bool track_info::failed_lately(std::int32_t source_frame) const
 {
     const auto i = static_cast<std::size_t>(source_frame);
-    return source_frame == failed_frame && i < frame_states.size() &&
-           frame_states[i] == frame_state_type::no_image &&
-           platform::clock_ms() - failed_time < check_interval;
+    return source_frame == held.failed_frame && i < held.frame_states.size() &&
+           held.frame_states[i] == frame_state_type::no_image &&
+           platform::clock_ms() - held.failed_time < check_interval;
 }
 
 void track_info::note_result(std::int32_t source_frame, bool found) const
 {
     const auto i = static_cast<std::size_t>(source_frame);
     if (found) {
-        if (i < frame_states.size() && frame_states[i] == frame_state_type::no_image)
-            frame_states[i] = frame_state_type::unknown;
+        if (i < held.frame_states.size() && held.frame_states[i] == frame_state_type::no_image)
+            held.frame_states[i] = frame_state_type::unknown;
         return;
     }
-    if (i < frame_states.size()) frame_states[i] = frame_state_type::no_image;
-    failed_frame = source_frame;
-    failed_time = platform::clock_ms();
+    if (i < held.frame_states.size()) held.frame_states[i] = frame_state_type::no_image;
+    held.failed_frame = source_frame;
+    held.failed_time = platform::clock_ms();
 }
 
 // --- Making pictures
 
 std::shared_ptr<img::image> track_info::take_spare_image()
 {
-    image_generation++;
-    std::shared_ptr<img::image> spare = std::move(spare_image);
+    held.image_generation++;
+    std::shared_ptr<img::image> spare = std::move(held.spare_image);
     return spare && spare.use_count() == 1 ? spare : std::make_shared<img::image>();
 }
 
@@ -128,8 +130,8 @@ void track_info::show_image(const img::image& decoded)
 {
     const std::shared_ptr<img::image> picture = take_spare_image();
     apply_view_to_image(*picture, decoded, load_transfer(), channels);
-    current_image = picture;
-    current_is_cached = false;
+    held.current_image = picture;
+    held.current_is_cached = false;
     apply_color_keys();
 }
 
@@ -149,10 +151,10 @@ void track_info::apply_color_keys()
 {
     if (!has_color_keys()) return;
     std::shared_ptr<img::image> picture;
-    if (!current_is_cached && current_image.use_count() == 1)
-        picture = std::const_pointer_cast<img::image>(current_image);
+    if (!held.current_is_cached && held.current_image.use_count() == 1)
+        picture = std::const_pointer_cast<img::image>(held.current_image);
     else
-        picture = std::make_shared<img::image>(*current_image);
+        picture = std::make_shared<img::image>(*held.current_image);
 
     make_color(*picture);
     if (!picture->has_alpha() || picture->bits[3] != 8) {
@@ -177,6 +179,6 @@ void track_info::apply_color_keys()
                                                 ck_secondary.key, ck_secondary.slope, ck_secondary.tolerance);
                     });
     img::apply_transfer_in_place(*picture, transfer_no_lut);
-    current_image = std::move(picture);
-    current_is_cached = false;
+    held.current_image = std::move(picture);
+    held.current_is_cached = false;
 }

@@ -19,11 +19,11 @@ const img::image_fp* track_info::load_frame_fp(std::int32_t source_frame, const 
     try {
         if (is_image_like(source_type)) {
             load_stored_frame_fp(source_frame, at);
-            return current_image_fp.get();
+            return held.current_image_fp.get();
         }
         switch (source_type) {
         case ti_source_type::clipboard_image:
-            if (!current_image_fp && clipboard_image) show_image_fp(*clipboard_image);
+            if (!held.current_image_fp && clipboard_image) show_image_fp(*clipboard_image);
             break;
         case ti_source_type::adjustment:
             show_adjustment_fp();
@@ -40,7 +40,7 @@ const img::image_fp* track_info::load_frame_fp(std::int32_t source_frame, const 
     } catch (const std::exception&) {
         invalidate_image_fp();
     }
-    return current_image_fp.get();
+    return held.current_image_fp.get();
 }
 
 const img::image* track_info::decoded_frame_at(const composition_context& at)
@@ -49,38 +49,40 @@ const img::image* track_info::decoded_frame_at(const composition_context& at)
     if (source_frame < 0 || !is_image_like(source_type) || channels != channel_view::rgb || has_color_keys())
         return nullptr;
     hold_decoded_frame(source_frame, at);
-    return decoded_frame && img::float_runs::can_convert(*decoded_frame, tf) ? decoded_frame.get() : nullptr;
+    return held.decoded_frame && img::float_runs::can_convert(*held.decoded_frame, tf)
+               ? held.decoded_frame.get()
+               : nullptr;
 }
 
 void track_info::hold_decoded_frame(std::int32_t source_frame, const composition_context& at)
 {
     const shown_source wanted = wanted_source(source_frame, at);
-    if (decoded_frame && current_source_fp == wanted &&
-        (at.from_memory || !file_has_changed(*decoded_frame, last_check_time_fp)))
+    if (held.decoded_frame && held.current_source_fp == wanted &&
+        (at.from_memory || !file_has_changed(*held.decoded_frame, held.last_check_time_fp)))
         return;
     invalidate_image_fp();
     if (wanted.name.empty() || failed_lately(source_frame)) return;
 
     if (reads_directly(at)) {
-        decoded_frame = read_directly(source_frame, at.from_memory);
-        if (!decoded_frame && at.from_memory) return;
+        held.decoded_frame = read_directly(source_frame, at.from_memory);
+        if (!held.decoded_frame && at.from_memory) return;
     } else {
         const cache_key key = frame_cache_key(source_frame, at.resolution, load_transfer());
-        const cached_frame held = at.from_memory ? find_frame_in_memory(key) : nullptr;
-        if (!held && at.from_memory) return;
+        const cached_frame in_memory = at.from_memory ? find_frame_in_memory(key) : nullptr;
+        if (!in_memory && at.from_memory) return;
         const bool check_stale = auto_update && !at.from_memory;
-        decoded_frame = cache_fetch_frame(key, *this, source_frame, check_stale, load_transfer());
+        held.decoded_frame = cache_fetch_frame(key, *this, source_frame, check_stale, load_transfer());
     }
-    current_source_fp = wanted;
-    last_check_time_fp = at.from_memory ? 0 : platform::clock_ms();
-    note_result(source_frame, decoded_frame != nullptr);
-    if (width == 0 && decoded_frame) learn_size();
+    held.current_source_fp = wanted;
+    held.last_check_time_fp = at.from_memory ? 0 : platform::clock_ms();
+    note_result(source_frame, held.decoded_frame != nullptr);
+    if (width == 0 && held.decoded_frame) learn_size();
 }
 
 // The first picture tells the size, also when it comes late: frames may be listed before they are rendered.
 void track_info::learn_size()
 {
-    const picture_facts whole = facts_of(decoded_frame);
+    const picture_facts whole = facts_of(held.decoded_frame);
     width = whole.width;
     height = whole.height;
     if (crop_wh.x <= 1 && crop_wh.y <= 1) crop_wh = {width, height};
@@ -89,19 +91,20 @@ void track_info::learn_size()
 void track_info::load_stored_frame_fp(std::int32_t source_frame, const composition_context& at)
 {
     hold_decoded_frame(source_frame, at);
-    if (!decoded_frame || current_image_fp) return;
-    current_image_fp = make_float_picture(*decoded_frame, load_transfer(), channels, spare_image_fp);
-    if (current_image_fp) {
+    if (!held.decoded_frame || held.current_image_fp) return;
+    held.current_image_fp =
+        make_float_picture(*held.decoded_frame, load_transfer(), channels, held.spare_image_fp);
+    if (held.current_image_fp) {
         apply_color_keys_fp();
     } else {
-        decoded_frame.reset();
+        held.decoded_frame.reset();
         note_result(source_frame, false);
     }
 }
 
 std::shared_ptr<img::image_fp> track_info::take_spare_image_fp()
 {
-    std::shared_ptr<img::image_fp> spare = std::move(spare_image_fp);
+    std::shared_ptr<img::image_fp> spare = std::move(held.spare_image_fp);
     return spare && spare.use_count() == 1 ? spare : std::make_shared<img::image_fp>();
 }
 
@@ -109,28 +112,29 @@ void track_info::show_image_fp(const img::image& decoded)
 {
     const std::shared_ptr<img::image_fp> picture = take_spare_image_fp();
     apply_view_to_image_fp(*picture, decoded, load_transfer(), channels);
-    current_image_fp = picture;
+    held.current_image_fp = picture;
     apply_color_keys_fp();
 }
 
 // What painting and text make is 8-bit; the float picture follows it.
 void track_info::convert_current_image()
 {
-    if (current_image && current_image_fp && image_fp_generation == image_generation) return;
+    if (held.current_image && held.current_image_fp && held.image_fp_generation == held.image_generation)
+        return;
     invalidate_image_fp();
-    if (!current_image) return;
+    if (!held.current_image) return;
     const std::shared_ptr<img::image_fp> picture = take_spare_image_fp();
-    img::image_to_image_fp(*picture, *current_image);
-    current_image_fp = picture;
-    image_fp_generation = image_generation;
+    img::image_to_image_fp(*picture, *held.current_image);
+    held.current_image_fp = picture;
+    held.image_fp_generation = held.image_generation;
 }
 
 void track_info::apply_color_keys_fp()
 {
     if (!has_color_keys()) return;
     const std::shared_ptr<img::image_fp> picture =
-        current_image_fp.use_count() == 1 ? std::const_pointer_cast<img::image_fp>(current_image_fp)
-                                          : std::make_shared<img::image_fp>(*current_image_fp);
+        held.current_image_fp.use_count() == 1 ? std::const_pointer_cast<img::image_fp>(held.current_image_fp)
+                                               : std::make_shared<img::image_fp>(*held.current_image_fp);
     if (!picture->has_alpha()) picture->planes[3].resize(picture->pixel_count());
 
     const auto apply = [&](auto kernel, const color_key& key) {
@@ -148,5 +152,5 @@ void track_info::apply_color_keys_fp()
     apply(img::key_matte_fp, ck_primary.enabled ? ck_primary : ck_secondary);
     if (ck_primary.enabled && ck_secondary.enabled) apply(img::key_matte_min_fp, ck_secondary);
     img::apply_transfer_fp(*picture, transfer_no_lut, false);
-    current_image_fp = picture;
+    held.current_image_fp = picture;
 }

@@ -33,7 +33,7 @@ class frames_on_disk : public testing::TestWithParam<bool>
         for (int i = 0; i < 10; i++)
             layer.names.edit().push_back("shot.000" + std::to_string(i) + ".png");
         layer.frames = 10;
-        layer.frame_states.resize(10);
+        layer.held.frame_states.resize(10);
         at.caching_disabled = GetParam();
     }
     ~frames_on_disk() override { flush_frame_cache(); }
@@ -60,7 +60,10 @@ class frames_on_disk : public testing::TestWithParam<bool>
     }
     int shown(int frame) { return shown(layer, frame); }
     // As if the last look at files had been a while ago.
-    void let_time_pass() { layer.last_check_time = layer.last_check_time_fp = layer.failed_time = -10000; }
+    void let_time_pass()
+    {
+        layer.held.last_check_time = layer.held.last_check_time_fp = layer.held.failed_time = -10000;
+    }
 
     const scratch_folder scratch;
     const std::string folder = scratch / "";
@@ -114,9 +117,9 @@ TEST_P(frames_on_disk, the_picture_follows_a_file_that_changes_vanishes_and_come
     layer.auto_update = true;
     write(4, 90, 100);
     EXPECT_EQ(shown(4), 90);
-    const int generation = layer.image_generation;
+    const int generation = layer.held.image_generation;
     EXPECT_EQ(shown(4), 90);
-    EXPECT_EQ(layer.image_generation, generation); // held, not loaded again
+    EXPECT_EQ(layer.held.image_generation, generation); // held, not loaded again
 
     write(4, 200, 50);
     let_time_pass();

@@ -10,7 +10,8 @@
 
 void track_info::show_adjustment()
 {
-    if (current_image && current_image->width == width && current_image->height == height) return;
+    if (held.current_image && held.current_image->width == width && held.current_image->height == height)
+        return;
     invalidate_image();
     if (!img::checked_image_size(width, height, 3)) return;
     const std::shared_ptr<img::image> picture = take_spare_image();
@@ -18,23 +19,25 @@ void track_info::show_adjustment()
     img::fill_image(*picture, 0, 0, 0, 0);
     picture->attributes[0] = width / 2;
     picture->attributes[1] = height / 2;
-    current_image = picture;
+    held.current_image = picture;
 }
 
 void track_info::show_adjustment_fp()
 {
-    if (current_image_fp && current_image_fp->width == width && current_image_fp->height == height) return;
+    if (held.current_image_fp && held.current_image_fp->width == width &&
+        held.current_image_fp->height == height)
+        return;
     invalidate_image_fp();
     if (!img::checked_image_size(width, height, 12)) return;
     const std::shared_ptr<img::image_fp> picture = take_spare_image_fp();
     img::allocate_image_fp(*picture, width, height, false);
     img::fill_image_fp(*picture, 0, 0, 0, 0);
-    current_image_fp = picture;
+    held.current_image_fp = picture;
 }
 
 void track_info::render_brush_frame(std::int32_t source_frame)
 {
-    if (current_image && current_image->frame == source_frame) return;
+    if (held.current_image && held.current_image->frame == source_frame) return;
     invalidate_image();
     const img::image* canvas = &*brush_image;
     if (source_type == ti_source_type::brush_sequence) {
@@ -45,15 +48,15 @@ void track_info::render_brush_frame(std::int32_t source_frame)
     const std::shared_ptr<img::image> picture = take_spare_image();
     apply_view_to_image(*picture, *canvas, tf, channels);
     picture->frame = source_frame;
-    current_image = picture;
+    held.current_image = picture;
 }
 
 // Text layers draw anew only when what they say has changed: a counter does for every frame, a title never.
 void track_info::render_text_frame(const composition_context& at)
 {
     std::u16string shown = expand_text_variables_hook ? expand_text_variables_hook(text, at) : text;
-    if (current_image && current_image->width == width && current_image->height == height &&
-        shown == rendered_text)
+    if (held.current_image && held.current_image->width == width && held.current_image->height == height &&
+        shown == held.rendered_text)
         return;
     invalidate_image();
     if (!img::checked_image_size(width, height, 4)) return;
@@ -89,6 +92,6 @@ void track_info::render_text_frame(const composition_context& at)
         style.color, place(style.align_x, 0, 1, 2), place(style.align_y, 0, 1, 2), style.outline_color,
         style.shadow_color);
     img::apply_transfer_in_place(*picture, tf);
-    current_image = picture;
-    rendered_text = std::move(shown);
+    held.current_image = picture;
+    held.rendered_text = std::move(shown);
 }

@@ -36,9 +36,9 @@ TEST(text_layers, are_drawn_anew_when_their_text_changes)
     const int letters = values_above(*picture, 3, 128);
     EXPECT_GT(letters, 20);
     EXPECT_LT(letters, 400);
-    const int generation = layer.image_generation;
+    const int generation = layer.held.image_generation;
     layer.load_frame(0, {.time = 5});
-    EXPECT_EQ(layer.image_generation, generation);
+    EXPECT_EQ(layer.held.image_generation, generation);
     const img::image_fp* floats = layer.load_frame_fp(0, {});
     ASSERT_TRUE(floats);
     EXPECT_TRUE(floats->has_alpha());
@@ -48,9 +48,9 @@ TEST(text_layers, are_drawn_anew_when_their_text_changes)
         return text + (at.time < 10 ? u"" : u" there");
     };
     layer.load_frame(0, {.time = 5});
-    EXPECT_EQ(layer.image_generation, generation);
+    EXPECT_EQ(layer.held.image_generation, generation);
     EXPECT_GT(values_above(*layer.load_frame(0, {.time = 10}), 3, 128), letters);
-    EXPECT_EQ(layer.image_generation, generation + 1);
+    EXPECT_EQ(layer.held.image_generation, generation + 1);
     expand_text_variables_hook = nullptr;
 }
 
@@ -73,7 +73,7 @@ TEST(brush_layers, show_what_was_painted_on_each_frame)
     track_info layer;
     layer.source_type = ti_source_type::brush_sequence;
     layer.frames = 3;
-    layer.frame_states.resize(3);
+    layer.held.frame_states.resize(3);
     layer.width = 4;
     layer.height = 2;
     EXPECT_FALSE(layer.load_frame(1, {}));

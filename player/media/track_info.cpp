@@ -11,8 +11,9 @@ std::atomic<std::uint64_t> next_serial{1};
 
 } // namespace
 
-track_info::track_info() : id(next_id.fetch_add(1))
+track_info::track_info()
 {
+    id = next_id.fetch_add(1);
     update_transfers();
 }
 
@@ -42,48 +43,48 @@ void track_info::update_transfers()
 
 void track_info::release_media()
 {
-    asked_frame.reset();
+    held.asked_frame.reset();
     clear_direct_source();
-    current_image.reset();
-    current_is_cached = false;
-    spare_image.reset();
+    held.current_image.reset();
+    held.current_is_cached = false;
+    held.spare_image.reset();
     invalidate_image_fp();
-    spare_image_fp.reset();
-    watcher.reset();
+    held.spare_image_fp.reset();
+    held.watcher.reset();
 }
 
 void track_info::clear_frame_states()
 {
-    std::fill(frame_states.begin(), frame_states.end(), frame_state_type::unknown);
+    std::fill(held.frame_states.begin(), held.frame_states.end(), frame_state_type::unknown);
 }
 
 void track_info::clear_direct_source()
 {
-    direct_source_image.reset();
-    direct_source_key = cache_key();
+    held.direct_source_image.reset();
+    held.direct_source_key = cache_key();
 }
 
 void track_info::invalidate_image()
 {
     // The cache finds a picture as long as anybody holds it, also one that it has dropped from its own list.
-    if (current_image && !current_is_cached && current_image.use_count() == 1)
-        spare_image = std::const_pointer_cast<img::image>(current_image);
-    current_image.reset();
-    current_is_cached = false;
+    if (held.current_image && !held.current_is_cached && held.current_image.use_count() == 1)
+        held.spare_image = std::const_pointer_cast<img::image>(held.current_image);
+    held.current_image.reset();
+    held.current_is_cached = false;
 }
 
 void track_info::invalidate_image_fp()
 {
-    if (current_image_fp && current_image_fp.use_count() == 1)
-        spare_image_fp = std::const_pointer_cast<img::image_fp>(current_image_fp);
-    current_image_fp.reset();
-    decoded_frame.reset();
-    image_fp_serial = next_serial.fetch_add(1); // of the picture that comes next
+    if (held.current_image_fp && held.current_image_fp.use_count() == 1)
+        held.spare_image_fp = std::const_pointer_cast<img::image_fp>(held.current_image_fp);
+    held.current_image_fp.reset();
+    held.decoded_frame.reset();
+    held.image_fp_serial = next_serial.fetch_add(1); // of the picture that comes next
 }
 
 void track_info::invalidate_images()
 {
-    failed_frame = -1; // what failed may succeed now
+    held.failed_frame = -1; // what failed may succeed now
     invalidate_image();
     invalidate_image_fp();
 }

@@ -1,15 +1,7 @@
 #pragma once
 
-#include "player/base/geometry.h"
-#include "player/base/shared_value.h"
-#include "player/formats/format.h"
-#include "player/image/blend_types.h"
-#include "player/image/image.h"
-#include "player/image/image_fp.h"
-#include "player/image/text_style.h"
-#include "player/image/transfer.h"
-#include "player/media/cache_key.h"
-#include "player/media/layer_types.h"
+#include "player/media/held_media.h"
+#include "player/media/layer_record.h"
 
 #include <cstdint>
 #include <map>
@@ -21,13 +13,6 @@
 namespace jiv {
 class state;
 }
-class ffmpeg_context;
-class qt_context;
-class shmem_context;
-class wave_context;
-class folder_watch;
-struct awaited_frame;
-struct qivf_load_context;
 
 // What a layer needs to know of the composition that shows it.
 struct composition_context {
@@ -44,154 +29,21 @@ struct composition_context {
 inline std::u16string (*expand_text_variables_hook)(const std::u16string& text,
                                                     const composition_context& at) = nullptr;
 
-// What a held picture shows. Any other wish means another picture.
-struct shown_source {
-    std::string name; // as frame_source_name gives it
-    std::int32_t frame = -1;
-    cache_resolution_type resolution = cache_resolution_type::full;
-    friend bool operator==(const shown_source&, const shown_source&) = default;
-};
-
 // One layer of the composition: where its frames come from, when and where they show, and how they are
 // graded.
 //
-// The members are plain data under the names by which compositions store them; whoever changes `tf` calls
-// refresh_processing() afterwards. A copy is the same layer (it keeps the id): pictures, names and readers
-// are shared with it, painted canvases too until one side paints.
+// What it is stands in its record as plain data; whoever changes `tf` calls refresh_processing() afterwards.
+// A copy is the same layer (it keeps the id): pictures, names and readers are shared with it, painted
+// canvases too until one side paints.
 //
 // The operations are spread over files by concern: track_timing, track_names, track_geometry, track_frames
 // ...
-struct track_info {
-    std::int32_t id; // unique; a reference to layer 0 means none
-    ti_source_type source_type = ti_source_type::none;
-    ti_source_type source_type_at_open = ti_source_type::none; // what to try again after a failed open
-    std::int32_t frames = 0;
-    std::int32_t fpcs = 0;  // playback rate, frames per 100 seconds
-    std::int32_t fpcs2 = 0; // the source's own
-    std::string path;       // of a sequence: its folder, with the separator at the end
-    std::string mask;
-    std::string range;
-    lib::shared_value<std::vector<std::string>> names; // a sequence's files inside `path`, one for each frame
-    std::int32_t begin = 0;                            // timeline frame of source frame 0
-    std::int16_t comparison_letter = -1;
-    double retime = 1;   // timeline frames for each source frame
-    double sbegin_f = 0; // in and out point as fractions of the length
-    double send_f = 1;   // above 1 the layer repeats
-    std::string name;
-    math::point2<std::int32_t> pos;
-    img::alpha_type alpha_type = img::alpha_type::pm;
-    img::blend_type blend_type = img::blend_type::normal;
-    bool visible = false;
-    std::int32_t opacity = 100;
-    bool invert_color = false;
-    bool invert_alpha = false;
-
-    std::int32_t alpha_source_id = 0;
-    ::alpha_source_channel alpha_source_channel = ::alpha_source_channel::alpha;
-    ::alpha_source_range alpha_source_range = ::alpha_source_range::none;
-    bool alpha_source_invert = false;
-    bool alpha_source_stretch = false;
-    ::alpha_source_mode alpha_source_mode = ::alpha_source_mode::replace;
-    ::alpha_source_channel alpha_source_channel2 = ::alpha_source_channel::alpha;
-
-    img::transfer tf;
-    bool auto_update = false; // show a frame anew when its file changes
-    bool disable_cache = false;
-    double aspect = 1;
-    std::int32_t scale_x = 100;
-    std::int32_t scale_y = 100;
-    bool flip_x = false;
-    bool flip_y = false;
-    bool border = false;
-    lib::color border_color{255, 59, 169, 161};
-    bool crop = false;
-    math::point2<std::int32_t> crop_xy; // the rectangle's centre
-    math::point2<std::int32_t> crop_wh;
-
-    // The panel edits the three channels (the two scales) together.
-    bool lift_linked = true;
-    bool gamma_linked = true;
-    bool gain_linked = true;
-    bool exposure_linked = true;
-    bool brightness_linked = true;
-    bool contrast_linked = true;
-    bool hue_linked = true;
-    bool saturation_linked = true;
-    bool uniform_scale = true;
-
-    std::int32_t width = 0; // of the source, in pixels
-    std::int32_t height = 0;
-    bool rtv_fields = false;
-    bool rtv_alpha = false;
-    r3d_decode_size rds = r3d_decode_size::half;
-    r3d_color_settings rcs;
-    std::string vdev;
-    color_key ck_primary;
-    color_key ck_secondary;
-    std::int32_t fade_in = 0;
-    std::int32_t fade_out = 0;
-    std::int32_t blur_radius = 0;
-
-    img::layer layer; // which layer of a file that holds several
-    std::vector<img::layer> layers;
-    std::string version;
-    std::vector<std::string> versions;
-    target_view_type target_view = target_view_type::both;
-    bool safe_area = false;
-    channel_view channels = channel_view::rgb;
-    std::int32_t group_id = 0;
-    bool audible = false;
-    std::int32_t volume = 100;
-    std::string default_name;
-    std::u16string text;
-    text_style text_attr;
-
-    // Readers that stay open while any copy of the layer lives.
-    std::shared_ptr<ffmpeg_context> ffmpeg_source;
-    std::shared_ptr<qt_context> quicktime_source;
-    std::shared_ptr<qivf_load_context> qivf_source;
-    std::shared_ptr<shmem_context> shmem_source;
-    std::shared_ptr<wave_context> audio_clip;
-
-    // Pictures that no file holds.
-    std::shared_ptr<const img::image> clipboard_image;
-    lib::shared_value<img::image> brush_image;
-    std::map<std::int32_t, lib::shared_value<img::image>> brush_frames; // by source frame
-
-    // What follows is the state of a run and never stored.
-
-    img::transfer transfer_no_cc;  // `tf` bypassed: what colour keys see
-    img::transfer transfer_no_lut; // `tf` without table and colour space: what follows the keys
-
-    // The picture last asked for. A picture that comes straight from the cache is shared with it and must not
-    // be changed, nor reused for another frame.
-    std::shared_ptr<const img::image> current_image;
-    bool current_is_cached = false;
-    shown_source current_source;
-    std::int64_t last_check_time = 0;  // when its file was last looked at, on platform::clock_ms
-    std::int32_t image_generation = 0; // grows with every load
-    std::shared_ptr<img::image> spare_image;
-    std::shared_ptr<const img::image> decoded_frame; // what the float picture is made from, maybe the cache's
-    std::shared_ptr<const img::image_fp> current_image_fp; // never the cache's
-    std::uint64_t image_fp_serial = 0;                     // no other picture of the process has had it
-    shown_source current_source_fp;
-    std::int64_t last_check_time_fp = 0;
-    std::int32_t image_fp_generation = 0; // the image_generation that current_image_fp was made from
-    std::shared_ptr<img::image_fp> spare_image_fp;
-    std::u16string rendered_text;
-    // Whoever asks for a frame's attributes may find that it can't be read, too.
-    mutable std::int32_t failed_frame = -1; // the last one, and when
-    mutable std::int64_t failed_time = 0;
-
-    mutable std::vector<frame_state_type> frame_states; // one for each source frame
-    std::vector<std::int16_t> waveform_peaks;           // -1: not computed
-    double waveform_loaded = -1;
-    std::shared_ptr<folder_watch> watcher;
-    std::shared_ptr<img::image> direct_source_image; // decoded without the cache
-    cache_key direct_source_key;
-    mutable std::shared_ptr<awaited_frame> asked_frame; // for its attributes
+struct track_info : layer_record {
+    held_media held;
 
     track_info();
+    // The same layer without what it holds.
+    explicit track_info(const layer_record& record) : layer_record(record) {}
     track_info(const track_info&) = default;
     track_info(track_info&&) noexcept = default;
     track_info& operator=(const track_info&) = default;
@@ -516,7 +368,7 @@ struct track_info {
     // Watches a sequence's folder for new files, or stops that. Sequences opened with a list of frames have
     // none.
     void toggle_directory_watch();
-    void stop_directory_watch() { watcher.reset(); }
+    void stop_directory_watch() { held.watcher.reset(); }
     bool directory_changed(); // once for every change
 
     // --- Place (track_geometry.cpp)

@@ -57,11 +57,11 @@ TEST(track_info, bounds_come_back_from_a_smaller_cached_picture)
     auto cached = std::make_shared<img::image>(img::construct_image("BGR", 8, 960, 540));
     layer.width = 1920;
     layer.height = 1080;
-    layer.current_image = cached;
+    layer.held.current_image = cached;
     EXPECT_EQ(layer.scaled_size(1, 1, half, false).width, 1920);
     EXPECT_EQ(layer.scaled_size(1, 1, half, true).height, 540);
     EXPECT_EQ(layer.bounds(half, false), (track_info::box{-960, -540, 960, 540}));
-    layer.current_image.reset(); // not read yet, or only in floating point, as the preview has it
+    layer.held.current_image.reset(); // not read yet, or only in floating point, as the preview has it
     EXPECT_EQ(layer.scaled_size(1, 1, half, false).width, 1920);
     EXPECT_EQ(layer.bounds(half, false), (track_info::box{-960, -540, 960, 540}));
 }

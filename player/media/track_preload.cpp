@@ -31,8 +31,8 @@ void track_info::request_preload(bool caching_off, std::int32_t first, std::int3
     if (from >= to) return;
 
     // The threads get a copy that holds no pictures and that nobody changes.
-    const auto copy = std::make_shared<track_info>(*this);
-    copy->release_media();
+    const layer_record& record = *this;
+    const auto copy = std::make_shared<track_info>(record);
     const std::int64_t cycle = length();
     const auto request = [&](std::int64_t from_in_cycle, std::int64_t to_in_cycle) {
         auto frame = static_cast<std::int32_t>(from_in_cycle * frames / cycle);
@@ -76,6 +76,7 @@ bool track_info::needs_preload(double time, cache_resolution_type resolution) co
     if (!can_preload()) return false;
     const std::int32_t frame = source_frame_index_at(time);
     const auto i = static_cast<std::size_t>(frame);
-    if (frame >= 0 && i < frame_states.size() && frame_states[i] == frame_state_type::no_image) return false;
+    if (frame >= 0 && i < held.frame_states.size() && held.frame_states[i] == frame_state_type::no_image)
+        return false;
     return frame >= 0 && frame < frames && !is_frame_cached(frame_cache_key(frame, resolution, tf));
 }

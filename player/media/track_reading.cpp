@@ -46,16 +46,16 @@ bool track_info::decode(std::int32_t source_frame, const cache_key& key, img::im
 std::shared_ptr<const img::image> track_info::read_directly(std::int32_t source_frame, bool from_memory)
 {
     const cache_key key = direct_key(source_frame);
-    if (from_memory) return direct_source_key == key ? direct_source_image : nullptr;
-    if (direct_source_image && direct_source_key == key &&
-        !(!is_reader_kind(source_type) && auto_update && file_is_newer(*direct_source_image)))
-        return direct_source_image;
+    if (from_memory) return held.direct_source_key == key ? held.direct_source_image : nullptr;
+    if (held.direct_source_image && held.direct_source_key == key &&
+        !(!is_reader_kind(source_type) && auto_update && file_is_newer(*held.direct_source_image)))
+        return held.direct_source_image;
 
-    std::shared_ptr<img::image> frame = std::move(direct_source_image);
+    std::shared_ptr<img::image> frame = std::move(held.direct_source_image);
     clear_direct_source();
     if (!frame || frame.use_count() > 1) frame = std::make_shared<img::image>();
     if (!decode(source_frame, key, *frame)) return nullptr;
-    direct_source_image = frame;
-    direct_source_key = key;
+    held.direct_source_image = frame;
+    held.direct_source_key = key;
     return frame;
 }

@@ -153,5 +153,5 @@ void track_info::set_text_style(const text_style& style)
 void track_info::text_changed()
 {
     invalidate_images();
-    rendered_text.clear();
+    held.rendered_text.clear();
 }

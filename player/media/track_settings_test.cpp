@@ -143,10 +143,10 @@ TEST(track_settings, the_cache_tells_of_frames_by_name)
         layer.source_type = type;
         layer.path = type == ti_source_type::sequence ? "/a/" : "/a/b.mov";
         layer.names = std::vector<std::string>{"f.08.png", "f.09.png", "f.10.png", "extra.png"};
-        layer.frame_states.assign(4, frame_state_type::available);
+        layer.held.frame_states.assign(4, frame_state_type::available);
         layer.forget_cached_frame(name);
         std::string states;
-        for (const frame_state_type state : layer.frame_states)
+        for (const frame_state_type state : layer.held.frame_states)
             states += state == frame_state_type::unknown ? '?' : '-';
         return states;
     };
@@ -180,7 +180,7 @@ TEST(track_settings, values_of_a_damaged_composition_do_no_harm)
     layer.finish_reading();
     EXPECT_LT(layer.id, INT32_MAX);
     EXPECT_EQ(layer.frames, 2);
-    EXPECT_EQ(layer.frame_states.size(), 2u);
+    EXPECT_EQ(layer.held.frame_states.size(), 2u);
     EXPECT_GT(layer.fpcs, 0);
     EXPECT_EQ(layer.length(), 2);
     EXPECT_EQ(layer.width, 0);

@@ -88,11 +88,11 @@ void track_info::take_source(const track_info& other)
     brush_image = other.brush_image;
     brush_frames = other.brush_frames;
 
-    waveform_peaks.clear();
+    held.waveform_peaks.clear();
     invalidate_images(); // the other layer's pictures have its own grading
     clear_direct_source();
-    watcher.reset();
-    frame_states.assign(other.frame_states.size(), frame_state_type::unknown);
+    held.watcher.reset();
+    held.frame_states.assign(other.held.frame_states.size(), frame_state_type::unknown);
 }
 
 void track_info::relocate_source(const std::string& folder, bool force)

@@ -21,7 +21,7 @@ track_info layer_of(ti_source_type type, const std::string& path)
     layer.path = path;
     layer.name = path.substr(path.rfind('/') + 1);
     layer.frames = 1;
-    layer.frame_states.resize(1);
+    layer.held.frame_states.resize(1);
     return layer;
 }
 
@@ -187,10 +187,10 @@ TEST(track_sources, a_watched_folder_tells_of_new_files_once)
     layer.mask = "f.????.exr";
     layer.range = "1-10";
     layer.toggle_directory_watch();
-    EXPECT_FALSE(layer.watcher); // these frames were asked for by number
+    EXPECT_FALSE(layer.held.watcher); // these frames were asked for by number
     layer.range.clear();
     layer.toggle_directory_watch();
-    ASSERT_TRUE(layer.watcher);
+    ASSERT_TRUE(layer.held.watcher);
     std::this_thread::sleep_for(std::chrono::milliseconds(1100));
     EXPECT_FALSE(layer.directory_changed());
     scratch.write("f.0001.exr");
@@ -198,7 +198,7 @@ TEST(track_sources, a_watched_folder_tells_of_new_files_once)
     EXPECT_TRUE(layer.directory_changed());
     EXPECT_FALSE(layer.directory_changed());
     layer.toggle_directory_watch();
-    EXPECT_FALSE(layer.watcher);
+    EXPECT_FALSE(layer.held.watcher);
 }
 
 TEST(track_sources, an_embedded_picture_outlives_its_file)

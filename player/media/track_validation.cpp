@@ -39,8 +39,8 @@ void track_info::finish_reading()
     limit(frames, 0, most_frames);
     if (source_type == ti_source_type::sequence)
         frames = static_cast<std::int32_t>(std::min<std::size_t>(names->size(), most_frames));
-    frame_states.assign(static_cast<std::size_t>(frames), frame_state_type::unknown);
-    waveform_peaks.clear();
+    held.frame_states.assign(static_cast<std::size_t>(frames), frame_state_type::unknown);
+    held.waveform_peaks.clear();
     if (fpcs <= 0) fpcs = fpcs2 > 0 ? fpcs2 : 2500;
     fpcs2 = std::max(fpcs2, 0);
 

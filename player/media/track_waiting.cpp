@@ -21,11 +21,12 @@ std::shared_ptr<const img::image> track_info::ask_for_frame(std::int32_t source_
                                                             const composition_context& at) const
 {
     const auto frame = describe_frame(source_frame, at);
-    if (!asked_frame || asked_frame->key != frame->key || asked_frame->past_cache != frame->past_cache) {
-        asked_frame = frame;
+    if (!held.asked_frame || held.asked_frame->key != frame->key ||
+        held.asked_frame->past_cache != frame->past_cache) {
+        held.asked_frame = frame;
         start_reading(frame);
     }
-    return asked_frame->arrived ? asked_frame->frame : nullptr;
+    return held.asked_frame->arrived ? held.asked_frame->frame : nullptr;
 }
 
 std::shared_ptr<awaited_frame> track_info::await_frame(std::int32_t source_frame,
@@ -34,17 +35,17 @@ std::shared_ptr<awaited_frame> track_info::await_frame(std::int32_t source_frame
     if (source_frame < 0 || !is_image_like(source_type)) return nullptr;
     const shown_source wanted = wanted_source(source_frame, at);
     if (wanted.name.empty() || failed_lately(source_frame)) return nullptr;
-    const bool shown = decoded_frame && current_source_fp == wanted;
-    if (shown && !is_file_check_due(last_check_time_fp)) return nullptr;
+    const bool shown = held.decoded_frame && held.current_source_fp == wanted;
+    if (shown && !is_file_check_due(held.last_check_time_fp)) return nullptr;
 
     const auto frame = describe_frame(source_frame, at);
     if (shown) {
         frame->is_shown = true;
-        frame->file_time = decoded_frame->file_time;
+        frame->file_time = held.decoded_frame->file_time;
     } else if (!frame->past_cache) {
         frame->frame = find_frame_in_memory(frame->key);
-    } else if (direct_source_key == frame->key) {
-        frame->frame = direct_source_image;
+    } else if (held.direct_source_key == frame->key) {
+        frame->frame = held.direct_source_image;
     }
     frame->arrived = frame->frame != nullptr;
     return frame;
@@ -52,9 +53,8 @@ std::shared_ptr<awaited_frame> track_info::await_frame(std::int32_t source_frame
 
 void track_info::start_reading(const std::shared_ptr<awaited_frame>& frame) const
 {
-    const auto copy = std::make_shared<track_info>(*this);
-    copy->release_media();
-    preload_awaited_frame(copy, frame);
+    const layer_record& record = *this;
+    preload_awaited_frame(std::make_shared<track_info>(record), frame);
 }
 
 void track_info::read_awaited_frame(awaited_frame& frame) const
@@ -76,12 +76,12 @@ void track_info::take_awaited_frame(const awaited_frame& frame)
 {
     if (frame.is_shown) {
         if (!frame.frame) return;
-        if (current_source_fp.frame == frame.source_frame) invalidate_images();
+        if (held.current_source_fp.frame == frame.source_frame) invalidate_images();
     } else if (!frame.frame) {
         note_result(frame.source_frame, false);
     }
     if (frame.past_cache && frame.frame) {
-        direct_source_image = std::const_pointer_cast<img::image>(frame.frame);
-        direct_source_key = frame.key;
+        held.direct_source_image = std::const_pointer_cast<img::image>(frame.frame);
+        held.direct_source_key = frame.key;
     }
 }

@@ -127,7 +127,7 @@ frame_recipe frame_list::recipe_of(jiv::state& document, int index, const compos
         recipe.frame = picture(*decoded, layer.tf);
     else if (const img::image_fp* const frame = layer.frame_image_fp_at(context))
         recipe.frame = picture(*frame);
-    recipe.serial = layer.image_fp_serial;
+    recipe.serial = layer.held.image_fp_serial;
     if (!borrows) return recipe;
 
     const track_info& lender = document.layer_at(source);

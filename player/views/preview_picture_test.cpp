@@ -43,7 +43,7 @@ class preview_of_slow_files : public testing::TestWithParam<bool>
         layer.path = "/nowhere/";
         layer.names.edit() = {"0.slow", "1.slow", "2.slow", "3.slow"};
         layer.frames = 4;
-        layer.frame_states.resize(4);
+        layer.held.frame_states.resize(4);
         layer.width = layer.height = 8;
         layer.visible = true;
         document.insert_layer_at(0, layer);

@@ -358,10 +358,10 @@ TEST_F(render, cached_frames_look_like_any_other_picture)
                 const img::image_fp expected = rendered(50, 40);
                 document.tracks_ = {cached_layer(shown)};
                 EXPECT_TRUE(rendered(50, 40).planes == expected.planes) << graded << with_alpha << zoom;
-                EXPECT_FALSE(document.layer_at(0).current_image_fp);
+                EXPECT_FALSE(document.layer_at(0).held.current_image_fp);
                 add(plain_layer(8, 8, white)).alpha_source_id = document.layer_at(0).id;
                 rendered(50, 40);
-                EXPECT_TRUE(document.layer_at(0).current_image_fp);
+                EXPECT_TRUE(document.layer_at(0).held.current_image_fp);
             }
         }
     }

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "player/image/image.h"
+#include "player/image/image_fp.h"
+#include "player/media/cache_key.h"
+#include "player/media/layer_types.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+class folder_watch;
+struct awaited_frame;
+
+// What a held picture shows. Any other wish means another picture.
+struct shown_source {
+    std::string name; // as frame_source_name gives it
+    std::int32_t frame = -1;
+    cache_resolution_type resolution = cache_resolution_type::full;
+    friend bool operator==(const shown_source&, const shown_source&) = default;
+};
+
+// What a layer holds while the program runs: pictures and what else was made from its source. None of it is
+// stored, nor does a thread get it that reads frames for the layer.
+struct held_media {
+    // The picture last asked for. A picture that comes straight from the cache is shared with it and must not
+    // be changed, nor reused for another frame.
+    std::shared_ptr<const img::image> current_image;
+    bool current_is_cached = false;
+    shown_source current_source;
+    std::int64_t last_check_time = 0;  // when its file was last looked at, on platform::clock_ms
+    std::int32_t image_generation = 0; // grows with every load
+    std::shared_ptr<img::image> spare_image;
+    std::shared_ptr<const img::image> decoded_frame; // what the float picture is made from, maybe the cache's
+    std::shared_ptr<const img::image_fp> current_image_fp; // never the cache's
+    std::uint64_t image_fp_serial = 0;                     // no other picture of the process has had it
+    shown_source current_source_fp;
+    std::int64_t last_check_time_fp = 0;
+    std::int32_t image_fp_generation = 0; // the image_generation that current_image_fp was made from
+    std::shared_ptr<img::image_fp> spare_image_fp;
+    std::u16string rendered_text;
+    // Whoever asks for a frame's attributes may find that it can't be read, too.
+    mutable std::int32_t failed_frame = -1; // the last one, and when
+    mutable std::int64_t failed_time = 0;
+
+    mutable std::vector<frame_state_type> frame_states; // one for each source frame
+    std::vector<std::int16_t> waveform_peaks;           // -1: not computed
+    double waveform_loaded = -1;
+    std::shared_ptr<folder_watch> watcher;
+    std::shared_ptr<img::image> direct_source_image; // decoded without the cache
+    cache_key direct_source_key;
+    mutable std::shared_ptr<awaited_frame> asked_frame; // for its attributes
+};
