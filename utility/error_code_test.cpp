@@ -13,9 +13,13 @@ namespace {
 thread_local bool memory_is_out = false;
 }
 
+void* operator new(std::size_t size, const std::nothrow_t&) noexcept
+{
+    return memory_is_out ? nullptr : std::malloc(size > 0 ? size : 1);
+}
 void* operator new(std::size_t size)
 {
-    void* memory = memory_is_out ? nullptr : std::malloc(size > 0 ? size : 1);
+    void* memory = operator new(size, std::nothrow);
     if (!memory) throw std::bad_alloc();
     return memory;
 }

@@ -152,6 +152,13 @@ void change_key(std::vector<line>& lines, const std::string& section, std::strin
     insert_line(lines, before.value_or(*end), changed);
 }
 
+// A file in UTF-16 would be damaged by lines in UTF-8.
+bool is_wide(const std::vector<line>& lines)
+{
+    return std::any_of(lines.begin(), lines.end(),
+                       [](const line& one) { return one.text.find('\0') != one.text.npos; });
+}
+
 bool has_line_break(const char* text)
 {
     return text && std::strpbrk(text, "\r\n");
@@ -218,7 +225,7 @@ bool writeIniValue(const char* path, const char* section, const char* key, const
         return false;
     std::vector<line> lines;
     const int error = read_lines(path, lines);
-    if (error != 0 && error != ENOENT) return false;
+    if ((error != 0 && error != ENOENT) || is_wide(lines)) return false;
     const std::string spelled = spelling_of(lines, section);
     if (key)
         change_key(lines, spelled, key, value, beforeKey);

@@ -106,6 +106,10 @@ TEST(IniFile, RefusesWhatWouldLoseSomething)
     EXPECT_FALSE(writeIniValue(scratch.path().c_str(), "a", "x", "1"));
     EXPECT_FALSE(writeIniValue((scratch / "none/app.ini").c_str(), "a", "x", "1"));
     EXPECT_EQ(scratch.read("app.ini"), "[a]\nx=1\n");
+
+    const std::string wide("\xFF\xFE[\0a\0]\0\n\0", 10);
+    EXPECT_FALSE(writeIniValue(scratch.write("wide.ini", wide).c_str(), "a", "x", "1"));
+    EXPECT_EQ(scratch.read("wide.ini"), wide);
 }
 
 } // namespace
