@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <type_traits>
 
 window_areas& areas()
 {
@@ -23,9 +24,20 @@ constexpr lib::color bar_color{255, 48, 48, 48};
 
 bool full_screen_bar_is_up = false;
 
-void draw_area(ui_object* area, img::image& window, ui::point origin)
+// Areas that there are, and null for those to come.
+template <class Area>
+auto address_of(Area& area)
 {
-    if (area) area->draw(window, origin);
+    if constexpr (std::is_pointer_v<Area>)
+        return area;
+    else
+        return &area;
+}
+
+template <class Area>
+void draw_area(Area& area, img::image& window, ui::point origin)
+{
+    if (ui_object* const object = address_of(area)) object->draw(window, origin);
 }
 
 // While one of these lives, drawing ends above the lower areas().
@@ -107,15 +119,17 @@ ui::mouse_handler& find_mouse_handler_at(ui::point at, ui::point size)
     const ui::point layout = window_layout_point();
     ui::mouse_handler* hit = &ui::null_mouse_handler();
     // Later areas lie on top of earlier ones.
-    const auto ask = [&](ui_object* area, ui::point origin, ui::point room) {
-        ui::mouse_handler* const handler = area ? area->hit_test(at, origin, room) : nullptr;
+    const auto ask = [&](auto& area, ui::point origin, ui::point room) {
+        ui_object* const object = address_of(area);
+        ui::mouse_handler* const handler = object ? object->hit_test(at, origin, room) : nullptr;
         if (handler) hit = handler;
     };
 
-    ask(&areas().preview, preview_layout_point(), {std::max(0, size.x - property_panel_width()), size.y});
+    ask(areas().preview, preview_layout_point(), {std::max(0, size.x - property_panel_width()), size.y});
     if (jiv::document().pp_visible() && jiv::document().workspace_mode() == 0)
         ask(areas().property_panel, {}, {size.x, layout.y});
-    if (std::abs(at.y - layout.y) < 3 && areas().track_count_handle) hit = areas().track_count_handle;
+    ui::mouse_handler* const track_count = address_of(areas().track_count_handle);
+    if (track_count && std::abs(at.y - layout.y) < 3) hit = track_count;
 
     full_screen_bar_is_up = false;
     if (rows >= 0) {

@@ -3,7 +3,8 @@
 #include "player/views/preview_area.h"
 
 // The areas that the window's picture is made of. Each is drawn and asked for what lies under the mouse; one
-// that is null leaves its place empty. They begin with the first call, once the interface's scale is known.
+// that is null leaves its place empty until there is such an area to stand here itself. They begin with the
+// first call, once the interface's scale is known.
 struct window_areas {
     preview_area preview{jiv::document()};
     ui_object* option_bar = nullptr;

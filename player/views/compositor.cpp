@@ -328,7 +328,7 @@ void compositor::draw_marks(const shown& layer, const canvas_rows& rows) const
     const rect clip = narrowed(shifted(rows.area, -rows.top));
     if (plan.border) {
         const int left = centre.x - width / 2, top = centre.y - height / 2;
-        draw_rect_outline(rows.picture, {left, top, left + width, top + height}, clip, plan.border_color);
+        draw_clipped_outline(rows.picture, {left, top, left + width, top + height}, clip, plan.border_color);
     }
     if (plan.safe_area)
         draw_safe_area_marks(rows.picture, centre, width, height, jiv::shell.ui_scale(), plan.border_color,

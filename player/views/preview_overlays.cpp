@@ -142,7 +142,7 @@ void draw_mask(img::image& window, int width, const jiv::state& document)
     const rect all{0, 0, width, window.height};
     if (document.mask_type() != jiv::state::mask_type_t::none) {
         const rect frame = rect_around_point(middle, mask_width + 2, mask_height + 2);
-        ::draw_rect_outline(window, frame, mask_frame);
+        draw_rect_outline(window, frame, mask_frame);
         if (document.mask_type() == jiv::state::mask_type_t::transparent)
             for (const rect& outside :
                  {rect{0, 0, width, frame.top}, rect{0, frame.top, frame.left, frame.bottom},
@@ -168,7 +168,7 @@ void draw_layer_selection(img::image& window, int width, const jiv::state& docum
     if (shown_width > 0 && shown_height > 0) {
         const rect frame = rect_around_point(centre, math::truncated(shown_width + 2 * s),
                                              math::truncated(shown_height + 2 * s));
-        ::draw_rect_outline(window, frame, selection_color);
+        draw_rect_outline(window, frame, selection_color);
         const int shorter = std::min(shown_width, shown_height);
         if (shorter >= 15 * s)
             draw_handles(window, width, frame, centre,
@@ -188,7 +188,7 @@ void draw_origin_marker(img::image& window, int width, const jiv::state& documen
 {
     const point origin = origin_of(window, width, document);
     img::fill_rect(window, rect_around_point(origin, scaled(11), scaled(11)), origin_fill);
-    ::draw_rect_outline(window, rect_around_point(origin, scaled(13), scaled(13)), origin_lines);
+    draw_rect_outline(window, rect_around_point(origin, scaled(13), scaled(13)), origin_lines);
     draw_broken_cross(window, origin, 3, 16, 1, origin_lines);
 
     const double s = jiv::shell.ui_scale();

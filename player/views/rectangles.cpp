@@ -32,12 +32,6 @@ void for_rows(Image& image, const rect& area, Row&& body)
 
 } // namespace
 
-rect rect_around_point(point centre, int width, int height)
-{
-    return {centre.x - width / 2, centre.y - height / 2, centre.x + (width + 1) / 2,
-            centre.y + (height + 1) / 2};
-}
-
 void fill_rect_fp(img::image_fp& target, const rect& area, const img::color_fp& color)
 {
     for_rows(target, area,
@@ -108,12 +102,10 @@ void canvas::paint_behind(const rect& area, lib::color color) const
         paint_behind_rect_fp(*floats_, area, color);
 }
 
-void draw_rect_outline(const canvas& target, const rect& r, const rect& clip, lib::color color)
+void draw_clipped_outline(const canvas& target, const rect& r, const rect& clip, lib::color color)
 {
-    target.fill(intersection({r.left, r.top, r.right, r.top + 1}, clip), color);
-    target.fill(intersection({r.left, r.top, r.left + 1, r.bottom}, clip), color);
-    target.fill(intersection({r.left, r.bottom - 1, r.right, r.bottom}, clip), color);
-    target.fill(intersection({r.right - 1, r.top, r.right, r.bottom}, clip), color);
+    for (const rect& side : img::sides_of_frame(r))
+        target.fill(intersection(side, clip), color);
 }
 
 void draw_corner_marks(const canvas& target, const rect& r, int length, lib::color color, const rect& clip)
@@ -144,8 +136,8 @@ void draw_safe_area_marks(const canvas& target, point centre, int width, int hei
 
     const rect title = rect_around_point(centre, part(width, 8), part(height, 8));
     const rect action = rect_around_point(centre, part(width, 9), part(height, 9));
-    draw_rect_outline(target, title, clip, color);
-    draw_rect_outline(target, action, clip, color);
+    draw_clipped_outline(target, title, clip, color);
+    draw_clipped_outline(target, action, clip, color);
 
     // Ticks on the middle of each side, from the outer rectangle to just inside the inner one.
     const int tick = std::min(margin, 6);

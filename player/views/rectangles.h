@@ -4,6 +4,7 @@
 #include "player/image/color.h"
 #include "player/image/image.h"
 #include "player/image/image_fp.h"
+#include "player/image/ticks.h"
 
 #include <cstdint>
 
@@ -23,8 +24,7 @@ inline int within_reach(std::int64_t position)
     return static_cast<int>(position < -far ? -far : position > far ? far : position);
 }
 
-// Odd sizes have their larger half to the right and below.
-rect rect_around_point(point centre, int width, int height);
+using img::rect_around_point;
 
 void fill_rect_fp(img::image_fp& target, const rect& area, const img::color_fp& color);
 // Sets planes to the colour's parts, whatever its alpha; parts that are 0 are skipped.
@@ -52,7 +52,7 @@ class canvas
     img::image_fp* floats_ = nullptr;
 };
 
-void draw_rect_outline(const canvas& target, const rect& r, const rect& clip, lib::color color);
+void draw_clipped_outline(const canvas& target, const rect& r, const rect& clip, lib::color color);
 // Lines of the given length that point inward from each corner.
 void draw_corner_marks(const canvas& target, const rect& r, int length, lib::color color, const rect& clip);
 // The rectangles inside which action and titles are safe on a screen, for a picture of this size.

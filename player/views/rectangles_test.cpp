@@ -58,7 +58,7 @@ TEST(rectangles, marks_of_layers_are_whole)
     document.layer_at(0).border = true; // in place of the corners
     expected = canvas_of(130, 90);
     draw_safe_area_marks(expected, centre, 100, 60, 1, opaque_white, false, all);
-    draw_rect_outline(expected, {18, 13, 118, 73}, all, opaque_white);
+    draw_clipped_outline(expected, {18, 13, 118, 73}, all, opaque_white);
     EXPECT_TRUE(same_as_expected());
 }
 

@@ -2,6 +2,7 @@
 
 #include "player/image/compositing.h"
 #include "player/image/skin.h"
+#include "player/image/ticks.h"
 
 #include <string>
 
@@ -22,10 +23,8 @@ void ui_group::draw_children(img::image& target, ui::point origin)
 
 void draw_rect_outline(img::image& target, const math::rect<int>& r, lib::color color)
 {
-    img::fill_rect(target, {r.left, r.top, r.right, r.top + 1}, color);
-    img::fill_rect(target, {r.left, r.top, r.left + 1, r.bottom}, color);
-    img::fill_rect(target, {r.left + 1, r.bottom - 1, r.right, r.bottom}, color);
-    img::fill_rect(target, {r.right - 1, r.top + 1, r.right, r.bottom}, color);
+    for (const math::rect<int>& side : img::sides_of_frame(r))
+        img::fill_rect(target, side, color);
 }
 
 void draw_panel_box(img::image& target, const math::rect<int>& r, lib::color fill, lib::color border)
