@@ -176,7 +176,7 @@ void compositor::render_eye(const std::vector<shown>& layers, const canvas_rows&
     size_t first = layers.size();
     while (first > 0) {
         const shown& layer = layers[first - 1];
-        if (layer.opaque && contains(intersection(layer.bounds, layer.layer->clip), rows.all) &&
+        if (layer.opaque && contains(intersection(layer.bounds, layer.plan->clip), rows.all) &&
             contains(rows.area, rows.all))
             break;
         --first;
@@ -202,7 +202,7 @@ void compositor::fill_background(const canvas_rows& rows) const
 
 void compositor::draw(const shown& layer, const canvas_rows& rows) const
 {
-    const planned_layer& plan = *layer.layer;
+    const planned_layer& plan = *layer.plan;
     if (plan.adjustment) {
         adjust(layer, rows);
     } else {
@@ -227,7 +227,7 @@ void compositor::draw_frame(const shown& layer, const wide_rect& clip, int opaci
 {
     const wide_rect part = intersection(intersection(layer.bounds, clip), rows.area);
     if (part.empty() || opacity == 0) return;
-    const planned_layer& plan = *layer.layer;
+    const planned_layer& plan = *layer.plan;
     const img::row_blender blend(plan.alpha, plan.blend, static_cast<float>(opacity) / 100,
                                  layer.frame.has_alpha);
     const auto count = static_cast<size_t>(part.width());
@@ -281,7 +281,7 @@ std::array<const float*, 4> compositor::scale_row(const shown& layer, std::int64
 // Changes the colours under the layer and leaves alone how much they cover.
 void compositor::adjust(const shown& layer, const canvas_rows& rows) const
 {
-    const planned_layer& plan = *layer.layer;
+    const planned_layer& plan = *layer.plan;
     const wide_rect part = intersection(intersection(layer.bounds, plan.clip), rows.area);
     if (part.empty() || plan.opacity == 0) return;
     const auto count = static_cast<size_t>(part.width());
@@ -322,7 +322,7 @@ void compositor::adjust(const shown& layer, const canvas_rows& rows) const
 
 void compositor::draw_marks(const shown& layer, const canvas_rows& rows) const
 {
-    const planned_layer& plan = *layer.layer;
+    const planned_layer& plan = *layer.plan;
     const int width = within_reach(layer.bounds.width()), height = within_reach(layer.bounds.height());
     const point centre{within_reach(plan.centre.x), within_reach(plan.centre.y - rows.top)};
     const rect clip = narrowed(shifted(rows.area, -rows.top));

@@ -27,7 +27,7 @@ class compositor
   private:
     // A layer as one eye sees it.
     struct shown {
-        const planned_layer* layer;
+        const planned_layer* plan;
         picture frame;
         wide_rect bounds;                      // on the output
         const img::float_runs* runs = nullptr; // when the frame has yet to be converted

@@ -11,7 +11,7 @@ namespace views {
 
 namespace {
 
-struct view {
+struct output {
     int width = 0;
     int height = 0;
     composition_context context;
@@ -22,12 +22,12 @@ struct view {
 };
 
 // A point of the composition on the output.
-point place(const jiv::state& document, const view& v, jiv::state::point at)
+point place(const jiv::state& document, const output& out, jiv::state::point at)
 {
     const point shown = document.image_to_view(at);
-    const point pan = v.centred ? document.image_to_view({}) : point{};
-    return {math::saturated(std::int64_t{v.middle().x} + shown.x - pan.x),
-            math::saturated(std::int64_t{v.middle().y} + shown.y - pan.y)};
+    const point pan = out.centred ? document.image_to_view({}) : point{};
+    return {math::saturated(std::int64_t{out.middle().x} + shown.x - pan.x),
+            math::saturated(std::int64_t{out.middle().y} + shown.y - pan.y)};
 }
 
 wide_point widened(point p)
@@ -162,27 +162,27 @@ wide_rect comparison_region(const jiv::state& document, int slot, wide_point cen
     return region;
 }
 
-planned_layer plan_layer(const jiv::state& document, const view& v, shown_layer shown)
+planned_layer plan_layer(const jiv::state& document, const output& out, shown_layer shown)
 {
     const track_info& layer = document.layer_at(shown.index);
     planned_layer planned;
     planned.views = layer.target_view;
     const bool compared = shown.slot >= 0;
-    planned.centre = widened(place(document, v, compared ? comparison_position(document) : layer.pos));
-    const track_info::factors scale = layer.scale_factors(document.zoom_x(), document.zoom(),
-                                                          v.context.resolution, v.context.caching_disabled);
+    planned.centre = widened(place(document, out, compared ? comparison_position(document) : layer.pos));
+    const track_info::factors scale = layer.scale_factors(
+        document.zoom_x(), document.zoom(), out.context.resolution, out.context.caching_disabled);
     planned.across = {scale.nx, scale.dx};
     planned.down = {scale.ny, scale.dy};
     if (layer.target_view == target_view_type::side_by_side_half) planned.across.n *= 2;
 
-    planned.clip = {0, 0, v.width, v.height};
+    planned.clip = {0, 0, out.width, out.height};
     if (compared) {
         planned.clip = comparison_region(document, shown.slot, planned.centre);
     } else if (layer.crop) {
         planned.clip = crop_rect_in_view(layer, document, planned.centre);
-        planned.show_clipped = v.editing && shown.index == document.selected_layer_index();
+        planned.show_clipped = out.editing && shown.index == document.selected_layer_index();
     }
-    planned.opacity = layer.opacity_at(v.context.time);
+    planned.opacity = layer.opacity_at(out.context.time);
     planned.alpha = layer.alpha_type;
     planned.blend = layer.blend_type;
     planned.flip_x = layer.flip_x;
@@ -195,7 +195,7 @@ planned_layer plan_layer(const jiv::state& document, const view& v, shown_layer 
     return planned;
 }
 
-void plan_start_card(const jiv::state& document, const view& v, frame_plan& plan)
+void plan_start_card(const jiv::state& document, const output& out, frame_plan& plan)
 {
     frame_recipe card;
     card.frame = picture(start_card());
@@ -203,32 +203,32 @@ void plan_start_card(const jiv::state& document, const view& v, frame_plan& plan
 
     const double per_mille = 1000 * jiv::shell.ui_scale();
     planned_layer layer;
-    layer.centre = widened(place(document, v, {}));
+    layer.centre = widened(place(document, out, {}));
     layer.across = {math::nearest(per_mille * document.zoom_x()), math::truncated(per_mille)};
     layer.down = {math::nearest(per_mille * document.zoom()), math::truncated(per_mille)};
-    layer.clip = {0, 0, v.width, v.height};
+    layer.clip = {0, 0, out.width, out.height};
     plan.layers.push_back(layer);
 }
 
-frame_plan plan_view(jiv::state& document, const view& v)
+frame_plan plan_output(jiv::state& document, const output& out)
 {
     frame_plan plan;
-    plan.width = v.width;
-    plan.height = v.height;
-    plan.visible = visible_rect(document, v.width, v.height, place(document, v, {}));
+    plan.width = out.width;
+    plan.height = out.height;
+    plan.visible = visible_rect(document, out.width, out.height, place(document, out, {}));
     plan.background = img::color_fp_from_color(document.back_color());
     plan.views = document.target_view();
     plan.switch_views = document.switch_stereo_views();
     plan.merge = document.stereo_view();
 
     if (document.layer_count() == 0) {
-        plan_start_card(document, v, plan);
+        plan_start_card(document, out, plan);
         return plan;
     }
     const std::vector<shown_layer> shown = shown_layers(document);
-    frame_list frames(document, v.context);
+    frame_list frames(document, out.context);
     for (auto layer = shown.rbegin(); layer != shown.rend(); ++layer) {
-        planned_layer planned = plan_layer(document, v, *layer);
+        planned_layer planned = plan_layer(document, out, *layer);
         planned.frame = frames.places[static_cast<std::size_t>(layer->index)];
         if (frames.recipes[static_cast<std::size_t>(planned.frame)].frame) plan.layers.push_back(planned);
     }
@@ -256,21 +256,21 @@ wide_rect widened(const rect& r)
 
 frame_plan plan_render(jiv::state& document, int width, int height, double time, bool centred, bool patterns)
 {
-    view v{width, height, document.context_at(time), centred && document.mask_transforms_enabled()};
-    v.context.resolution = cache_resolution_type::full;
-    frame_plan plan = plan_view(document, v);
+    output out{width, height, document.context_at(time), centred && document.mask_transforms_enabled()};
+    out.context.resolution = cache_resolution_type::full;
+    frame_plan plan = plan_output(document, out);
     plan.checkerboard = patterns && document.back_color_transparent();
     plan.grid = patterns && document.grid();
-    plan.grid_origin = place(document, v, {});
+    plan.grid_origin = place(document, out, {});
     plan.grid_zoom = {document.zoom_x(), document.zoom()};
     return plan;
 }
 
 frame_plan plan_preview(jiv::state& document, int width, int height, double time, bool editing, point parity)
 {
-    view v{width, height, document.context_at(time), false, editing};
-    v.context.from_memory = true;
-    frame_plan plan = plan_view(document, v);
+    output out{width, height, document.context_at(time), false, editing};
+    out.context.from_memory = true;
+    frame_plan plan = plan_output(document, out);
     plan.black_outside = true;
     plan.parity = parity;
     plan.channels = document.view();

@@ -78,7 +78,7 @@ struct frame_plan {
     friend bool operator==(const frame_plan&, const frame_plan&) = default;
 };
 
-// The layers whose frames a view of the composition needs, from the bottom to the top: those that are visible
+// The layers whose frames the composition needs, from the bottom to the top: those that are visible
 // and those that lend them their alpha.
 std::vector<int> needed_layers(const jiv::state& document);
 
