@@ -16,3 +16,14 @@ struct menu_entry {
     std::string command = {}; // instead of all the above: what the command's own entry shows and does
 };
 using popup_menu = std::vector<menu_entry>;
+
+// A menu of nothing but commands, by their names; "-" is a separator.
+using command_menu = std::vector<std::string>;
+
+inline popup_menu menu_of_commands(const command_menu& names)
+{
+    popup_menu menu;
+    for (const std::string& name : names)
+        menu.push_back({.text = {}, .action = {}, .command = name == "-" ? "" : name});
+    return menu;
+}
