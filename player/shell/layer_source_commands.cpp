@@ -63,7 +63,7 @@ void register_layer_source_commands()
          "Enable/disable watch on the sequence of the selected layer,\n  looking for new or removed frames",
          on_selected_layer(&track_info::toggle_directory_watch),
          selected_layer_is([](const track_info& l) { return is_sequence(l) && l.range.empty(); }),
-         selected_layer_is([](const track_info& l) { return l.watcher != nullptr; })},
+         selected_layer_is([](const track_info& l) { return l.held.watcher != nullptr; })},
         {"embed_layer", "Embed a still image or an audio layer into the composition",
          &state::embed_selected_layer, &state::can_embed_selected_layer},
         {"expand_into_layers", "Expand the current layer into its corresponding image layers",
