@@ -32,6 +32,10 @@ struct rect {
     T width() const { return right - left; }
     T height() const { return bottom - top; }
     bool empty() const { return !(left < right && top < bottom); }
+    bool contains(const point2<T>& at) const
+    {
+        return at.x >= left && at.x < right && at.y >= top && at.y < bottom;
+    }
     friend bool operator==(const rect&, const rect&) = default;
 };
 

@@ -5,9 +5,7 @@
 
 bool button::contains(ui::point at) const
 {
-    const ui::point place{last_origin_.x + position_.x, last_origin_.y + position_.y};
-    return at.x >= place.x + rect_.left && at.x < place.x + rect_.right && at.y >= place.y + rect_.top &&
-           at.y < place.y + rect_.bottom;
+    return rect_.contains({at.x - last_origin_.x - position_.x, at.y - last_origin_.y - position_.y});
 }
 
 ui::mouse_handler* button::hit_test(ui::point at, ui::point origin, ui::point)

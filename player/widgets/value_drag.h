@@ -1,0 +1,50 @@
+#pragma once
+
+#include "player/widgets/handlers.h"
+
+#include <functional>
+
+namespace ui {
+
+// How far a pointer has moved in a field, along it and across. Further away than this it brings back the
+// value from before the drag.
+inline int drag_travel(int along, int across)
+{
+    constexpr int farthest = 64; // at every scale
+    return across < -farthest || across > farthest ? 0 : along;
+}
+
+// A drag that changes one value. Setters render the picture anew, and a resting pointer moves before every
+// paint, so a value that was just set isn't set again.
+template <class Value>
+class value_drag : public drag_handler
+{
+  public:
+    value_drag(const Value& start, std::function<void(const Value&)> set)
+        : start_(start), last_(start), set_(std::move(set))
+    {
+    }
+    void begin(point at) override { from_ = at; }
+    void move(point at) override { change(value_after(start_, {at.x - from_.x, at.y - from_.y})); }
+    void end(point at) override { move(at); }
+    void cancel() override { change(start_); }
+    ui::cursor cursor(point) override { return ui::cursor::arrow; }
+    void draw(point, img::image&) override {}
+
+  protected:
+    virtual Value value_after(const Value& start, point moved) const = 0;
+
+  private:
+    void change(const Value& value)
+    {
+        if (value == last_) return;
+        last_ = value;
+        set_(value);
+    }
+
+    Value start_, last_;
+    std::function<void(const Value&)> set_;
+    point from_;
+};
+
+} // namespace ui
