@@ -3,6 +3,7 @@
 #include "utility/critical_section.h"
 #include "utility/file_stream.h"
 
+#include <atomic>
 #include <cstdarg>
 
 // Takes log lines. Each may begin with its number, thread and time, and ends with CR LF. Several threads may
@@ -35,8 +36,8 @@ class PConsole
                                std::va_list arguments);
 
     unsigned lines_ = 0;
-    bool enabled_ = true;
-    unsigned prefix_ = lineNumber | localTime;
+    std::atomic<bool> enabled_ = true;
+    std::atomic<unsigned> prefix_ = lineNumber | localTime;
 };
 
 // A log file. Products are uninstalled from theirs, so a line that is missing in it has to be known: the

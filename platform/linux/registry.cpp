@@ -56,7 +56,10 @@ int open_lock(store_number store, file& lock)
         if (int error = make_directories(folder)) return error;
         if (store == machine_store) chmod(native_path(folder).c_str(), 0755);
     }
-    return lock.open(file_of(store) + ".lock", open_mode::read_write);
+    const int error = lock.open(file_of(store) + ".lock", open_mode::read_write);
+    // Whoever may open it can also keep everybody waiting.
+    if (error == 0) fchmod(lock.descriptor(), 0600);
+    return error;
 }
 
 int save(store_number store, const registry_tree& tree)
