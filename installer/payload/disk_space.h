@@ -1,0 +1,63 @@
+#pragma once
+
+#include "installer/payload/text_expander.h"
+#include "utility/error_code.h"
+#include "utility/grow_array.h"
+#include "utility/string_hash_map.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+// What will be written below a folder, and the room there.
+struct DiskSpaceGroup {
+    TUtils::CharString directory;
+    std::int64_t required = 0;
+    std::int64_t free = 0;
+};
+
+// Adds up the files that the chosen values install below each destination variable. Only one thread may use
+// it at a time.
+class DiskSpaceEvaluator
+{
+  public:
+    explicit DiskSpaceEvaluator(TextExpander& variables) : variables_(variables) {}
+
+    // While the description is read: the variables to follow, then each file set, then its files. A file is
+    // counted when the first [NAME] in its destination is such a variable, otherwise the answer is -1.
+    void addTrackedVariable(const char* name);
+    void addFileSetCondition(const char* condition);
+    int addFile(const char* destination, std::int64_t size, const char* condition, int fileSet);
+
+    // True when a new value of this variable has to be told to variableChanged().
+    bool isRelevantVariable(const char* name) const;
+    TUtils::ErrorCode variableChanged(const char* name, const char* value);
+
+    // One row for each place that needs room. Variables that lie on one drive or below one folder share it.
+    TUtils::ErrorCode evaluateDiskSpace(const TUtils::CharStringArray& names,
+                                        std::vector<DiskSpaceGroup>& rows);
+
+  private:
+    struct File {
+        bool active = false;
+        int fileSet = 0;
+        std::int64_t size = 0;
+        std::string condition;
+        std::string variable;
+    };
+    struct Tracked {
+        std::string directory;
+        std::int64_t required = 0;
+    };
+    struct Dependency {
+        std::string lastValue;
+        std::vector<int> files;
+    };
+
+    TextExpander& variables_;
+    std::vector<File> files_;
+    std::vector<std::string> fileSetConditions_;
+    TUtils::StringHashMap<Tracked> tracked_;
+    TUtils::StringHashMap<Dependency> dependencies_;
+    bool evaluated_ = false; // all files once, when the defaults are known
+};
