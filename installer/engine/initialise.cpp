@@ -1,0 +1,6 @@
+#include "installer/engine/installer.h"
+
+int Installer::readXmlAndInit()
+{
+    return -1; // nothing reads the description yet
+}

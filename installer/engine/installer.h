@@ -1,0 +1,221 @@
+#pragma once
+
+#include "installer/engine/action_log.h"
+#include "installer/engine/control_variables.h"
+#include "installer/engine/exchange_info.h"
+#include "installer/engine/file_set.h"
+#include "installer/engine/system_operations.h"
+#include "installer/engine/text_line_list.h"
+#include "installer/engine/variable_manager.h"
+#include "installer/payload/disk_space.h"
+#include "installer/payload/file_manager.h"
+#include "utility/cmd_param_list.h"
+#include "utility/console.h"
+#include "utility/xml.h"
+
+#include <array>
+#include <atomic>
+#include <memory>
+
+enum class PayloadKind { archive = 0, fileTree = 1, actionLog = 2 };
+enum InitFlags {
+    initUninstall = 0x01,   // there is no payload
+    initMakeBackup = 0x02,  // of a previous installation
+    initWithFileData = 0x04 // at once, not only when the dialogs start
+};
+
+// The engine: one installation's description, variables, files and everything that a run learns of earlier
+// ones. What starts a run or a part of it can be replaced, so that run control is tested without installing.
+//
+// Operations with an interface answer 0 for success. Readers of the description log what is wrong with an
+// element and go on with the next.
+class Installer : public InstallExchangeInfo, public SystemOperations, public PredefinedVariablesCallback
+{
+  public:
+    Installer();
+    ~Installer() override;
+    Installer(const Installer&) = delete;
+    Installer& operator=(const Installer&) = delete;
+
+    // What the start hands over. Nothing here becomes the engine's.
+    void setCommandLine(const TUtils::CmdParamList* parameters) { commandLine_ = parameters; }
+    void setLog(PConsole* console, int level);
+    void setWindowed(bool windowed) { windowed_ = windowed; }
+    void setIgnoreErrors(bool ignore) { ignoreErrors_ = ignore; }
+    void setConfigFile(const char* path) { configFile_ = path; } // the answers file
+    void setOperationReport(TextLineList* report);               // in place of the engine's own
+
+    bool isUninstaller() const { return actionLogParsed_; } // an action log was read for uninstalling
+    bool isElevated() const { return machineWide_; }
+    bool isWindowed() const { return windowed_; }
+    PConsole* log() const { return log_; }
+    TextLineList* getErrorSummary() { return operationReport_; }
+    const char* controlVariableName(ControlVariable role) const; // empty when the description has none
+    // Nothing for a role without a variable.
+    void setControlVariable(ControlVariable role, const char* value);
+
+    // Start, in this order. installer_start.cpp
+    virtual TUtils::ErrorCode init(const char* path, std::int64_t offset, int flags, PayloadKind kind);
+    TUtils::ErrorCode unpackAndParseXML(); // nothing when that has been done
+    // Ends the run with code 1 and no text when an override has said all there is to say.
+    virtual TUtils::ErrorCode executeCommandLineOverrides(InstallerUI& ui);
+    virtual void showSplashScreen(InstallerUI& ui);
+    virtual TUtils::ErrorCode loadRemainingPayload();
+    virtual TUtils::ErrorCode initEmbeddedInstallations();
+    virtual int readXmlAndInit(); // the whole description and the defaults
+
+    // Operations of the dialogs that bear their names.
+    virtual int install(InstallerUI& ui);
+    virtual int uninstall(InstallerUI& ui, bool backupMade);
+    virtual int uninstallPrevious(InstallerUI& ui);
+    virtual int revertInstallation(InstallerUI& ui);
+    virtual int revertUninstallation(InstallerUI& ui);
+    virtual int cleanupRemoval(InstallerUI& ui);
+    virtual TUtils::ErrorCode installEmbedded(const char* alias, InstallerUI& ui);
+    virtual int downloadMaterialLibrary(InstallerUI& ui);
+    virtual void abortMaterialLibraryDownload() {}
+    virtual int createConfigFile(InstallerUI* ui); // after an installation
+    virtual int preUninstall(InstallerUI& ui);
+    virtual void showCleanupLog(InstallerUI*) {}
+    virtual int runFiles(InstallerUI* ui, const char* tag);
+    // True when an installation or uninstallation has failed; it stays so to the end of the run.
+    virtual bool installationFailed() const { return installationFailed_; }
+    // At the end of a run. Nothing can be reverted afterwards.
+    virtual void releaseRunData();
+
+    // The conditions of check pages. Null: nothing to check.
+    virtual DlgConditionRef testUsb(const DialogRecord&) { return {}; }
+    virtual DlgConditionRef terminateApps(const DialogRecord&, InstallerUI&) { return {}; }
+    virtual DlgConditionRef uninstallExternalLegacy(const DialogRecord&, InstallerUI&) { return {}; }
+
+    // Runs what is due at one of these moments and whose condition holds. The interface may be null.
+    virtual int evaluateTriggers(int moments, const TUtils::GrowArray<TriggerRecord>& triggers,
+                                 InstallerUI* ui);
+    // Of all directory fields, before anything is written.
+    virtual void cleanDirectoryVariables();
+
+    // The description, element by element. description_*.cpp
+    int readProductDescription();
+    void readDiskSpaceInfo();
+    int readFileSets();
+    int readColourTheme();
+    int readUIConfiguration();
+    int readDialogs(bool uninstall);
+    int readControlVariables();
+    int initExcludedVariables();
+    bool isVariableAllowed(const char* name, int excludeMask) const;
+    int readDefaultValues(const PXML& tree);
+    int initDefaultValues(); // with the answers file and the command line
+    void applyCommandLineVariables();
+    void applyThemeToDialog(DialogRecord& dialog) const;
+    TUtils::CharString getGlobalSetting(const char* key) const; // null when it isn't given
+    Colour themeColourOf(const char* colour, const char* opacity = nullptr) const;
+    static int fontWeightOf(const char* text);
+    static int logFlagsOf(const char* text);
+
+    // Action logs and other products' descriptions.
+    TUtils::ErrorCode parseInstallationLog(const char* path);
+    TUtils::ErrorCode initValuesFromLogFile();
+    TUtils::ErrorCode initValuesFromLogWrapper();
+    void initUninstallFromLog(InstallerUI* ui, PConsole* console); // throws InstallerError
+    void writeActionLogVariables(PConsole& console);
+    void rewriteActionLogVariables(); // throws InstallerError
+    bool readLogVariable(const char* path, const char* name, std::string& value);
+    TUtils::ErrorCode getAppXMLData(const char* application, const char* path, std::string& text);
+    static std::uint32_t fileChecksum(const char* path);
+
+    void freeMemory(); // of the payload and the lists of files
+    // For what the platform has to do to a new file.
+    virtual void afterFileWritten(const char* path, const FileRecord& file);
+    virtual bool copyFile(const char* source, const char* target);
+
+    // Of InstallExchangeInfo. exchange_info.cpp
+    int getProductFullname(std::string& text) override;
+    int getProductTitle(std::string& text) override;
+    int getMajorVersion(std::string& text) override;
+    int getVersionText(std::string& text) override;
+    int getWebsite(std::string& text) override;
+    int getSupportEmail(std::string& text) override;
+    int getInstallHelpURL(std::string& text) override;
+    int getInstallLogFile(std::string& text) override;
+    int getInstallBackupFile(std::string& text) override;
+    int getUninstallCmd(std::string& text) override;
+    int getUninstallXmlFile(std::string& text) override;
+    int getTempFileName(std::string& text) override;
+    TUtils::CharString getAbortMessage(InstallerState state, int& skip) override;
+    int getPreviousInstallationState() override { return previousInstallationState_; }
+    bool isUninstallMode() override { return (modeFlags_ & initUninstall) != 0; }
+    TUtils::ErrorCode GetAliasData(const char* alias, FileBytes& data) override;
+    int getFileSetDest(const char* alias, std::string& path) override;
+    int getDialogCount() override { return dialogs_.length(); }
+    DialogRecord* getDialog(DialogPosition page) override;
+    DialogRecord* getExitConfirmationDialog() override;
+    int getDialogWidth(int dialog) override;
+    int getDialogHeight(int dialog) override;
+    int getSubDialogCount(int dialog) override;
+    int getControlCount(DialogPosition page) override;
+    DialogControlRecord* getControl(DialogPosition page, int index) override;
+    int getButtonCount(DialogPosition page) override;
+    DialogButtonRecord* getButton(DialogPosition page, int index) override;
+    int getFieldCount(DialogPosition page) override;
+    DialogFieldRecord* getField(DialogPosition page, int index) override;
+    int getTaskCount(int dialog) override;
+    TaskRecord* getTask(int dialog, int index) override;
+    unsigned getDialogDependencies(const char* variable, DialogPosition page) override;
+    int setInstallerDir(const char* path) override;
+    int getInstallerDir(std::string& text) override;
+    void setInstallerState(InstallerState state) override { installerState_ = state; }
+    InstallerState getInstallerState() override { return installerState_; }
+    bool isThemeApplied() override { return theme_.applied; }
+    Colour getThemeColour(ThemeColour colour) override { return theme_[colour]; }
+    std::pair<Colour, Colour> getDialogColours(DialogPosition page) override;
+    const UIConfiguration* getUIConfiguration() override { return &uiConfiguration_; }
+    DiskSpaceEvaluator* getDiskSpaceEvaluator() override { return &diskSpace_; }
+    VariableManager* getVariableManager() override { return &variables_; }
+
+    // predefined_variables.cpp
+    bool getPredefinedVariable(const char* name, std::string* value) override;
+
+  protected:
+    // Where the files come from.
+    PayloadKind payloadKind_ = PayloadKind::archive;
+    std::unique_ptr<FileManager> payload_;
+    PathText payloadPath_;
+    std::int64_t payloadOffset_ = 0;
+    int modeFlags_ = initMakeBackup; // InitFlags
+
+    // How the run was started.
+    const TUtils::CmdParamList* commandLine_ = nullptr;
+    PConsole* log_ = nullptr; // null: no logging
+    int logLevel_ = 0;
+    bool windowed_ = false;
+    bool ignoreErrors_ = false;
+    bool machineWide_ = true;
+    PathText configFile_;
+    PathText installerDirOverride_;
+
+    // The description and what was read from it.
+    PXML description_;
+    VariableManager variables_;
+    DiskSpaceEvaluator diskSpace_{variables_};
+    TUtils::GrowArray<FileSetRecord> fileSets_{64};
+    TUtils::GrowArray<FileRecord> files_{256};
+    std::array<LimitedText<200>, controlVariableCount> controlVariableNames_;
+    TUtils::GrowArray<DialogRecord> dialogs_;
+    bool hasExitConfirmation_ = false;
+    DialogRecord exitConfirmationDialog_;
+    UIConfiguration uiConfiguration_;
+    ColourTheme theme_;
+    std::vector<ExcludedVariable> excludedVariables_;
+
+    // Earlier installations.
+    ParsedActionLog parsedActionLog_;
+    bool actionLogParsed_ = false;
+    int previousInstallationState_ = 0;
+
+    // The run.
+    std::atomic<InstallerState> installerState_ = InstallerState::ready;
+    std::atomic<bool> installationFailed_ = false;
+    TextLineList ownReport_;
+    TextLineList* operationReport_ = &ownReport_;
+};

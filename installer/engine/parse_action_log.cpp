@@ -1,0 +1,7 @@
+#include "installer/engine/installer.h"
+
+TUtils::ErrorCode Installer::parseInstallationLog(const char*)
+{
+    return TUtils::ErrorCode::make("Installer::parseInstallationLog", -1,
+                                   "Products can't be uninstalled yet");
+}

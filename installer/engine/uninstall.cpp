@@ -1,0 +1,7 @@
+#include "installer/engine/installer.h"
+
+int Installer::uninstall(InstallerUI&, bool)
+{
+    installationFailed_ = true;
+    return -1;
+}
