@@ -31,9 +31,7 @@ void state::nudge_selected_layers(point offset)
 {
     if (selection_.empty()) return;
     move_selected_layers(offset);
-    const auto back = [](std::int32_t way) { return math::saturated(-std::int64_t{way}); };
-    set_undo_action(
-        std::make_shared<undo_layer_move>(selected_layer_ids(), point{back(offset.x), back(offset.y)}));
+    set_undo_action(std::make_shared<undo_layer_move>(selected_layer_ids(), opposite(offset)));
 }
 
 void state::place_selected_layer(point pos)

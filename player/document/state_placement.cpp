@@ -43,8 +43,7 @@ void state::shift_selected_layer(int frames)
     const track_info* const layer = selected_layer();
     if (!layer || frames == 0) return;
     shift_layer(selected_layer_index(), frames);
-    const std::int32_t back = math::saturated(-std::int64_t{frames});
-    set_undo_action(std::make_shared<undo_move_in_timeline>(layer->id, back, 0));
+    set_undo_action(std::make_shared<undo_move_in_timeline>(layer->id, opposite(frames), 0));
 }
 
 bool state::can_position_after() const

@@ -6,15 +6,6 @@
 
 using jiv::state;
 
-namespace {
-
-std::int32_t opposite(std::int32_t distance)
-{
-    return math::saturated(-std::int64_t{distance});
-}
-
-} // namespace
-
 std::u16string reversible_edit::text() const
 {
     std::string key = undo_key_;
@@ -162,7 +153,7 @@ bool undo_layer_move::is_valid(const state& document) const
 void undo_layer_move::exchange(state& document)
 {
     document.move_selected_layers(offset);
-    offset = {opposite(offset.x), opposite(offset.y)};
+    offset = opposite(offset);
 }
 
 undo_layer_move_crop::undo_layer_move_crop(const track_info& layer, state::point restore_xy,

@@ -11,6 +11,15 @@
 // One record for each kind of edit that can be taken back. Whoever edits makes it and hands it to
 // state::set_undo_action(). Offsets are those that lead back: the opposite of what was done.
 
+inline std::int32_t opposite(std::int32_t distance)
+{
+    return math::saturated(-std::int64_t{distance});
+}
+inline jiv::state::point opposite(jiv::state::point offset)
+{
+    return {opposite(offset.x), opposite(offset.y)};
+}
+
 // Records that undo and redo by turns. They do nothing unless they are valid.
 class reversible_edit : public undo_action
 {
