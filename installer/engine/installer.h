@@ -80,6 +80,7 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     virtual int runFiles(InstallerUI* ui, const char* tag);
     // True when an installation or uninstallation has failed; it stays so to the end of the run.
     virtual bool installationFailed() const { return installationFailed_; }
+    void setInstallationFailed() { installationFailed_ = true; }
     // At the end of a run. Nothing can be reverted afterwards.
     virtual void releaseRunData();
 
