@@ -1,0 +1,53 @@
+#pragma once
+
+#include "installer/ui/generic_ui.h"
+
+// The installer on a console: pages are lines of text, fields are questions.
+class ConsoleUI : public GenericUI
+{
+  public:
+    ConsoleUI(bool uninstall, bool ignoreErrors, bool quiet)
+        : GenericUI(uninstall, ignoreErrors), quiet_(quiet)
+    {
+    }
+
+    int runMainLoop(const std::function<int()>& start) override;
+    int startUI(TUtils::ErrorCode& error) override;
+    void finishStartUI() override {}
+    const char* getUIName() const override { return "ConsoleUI"; }
+    bool isWindowed() const override { return false; }
+    int hasDialogWindows() const override { return 0; }
+
+    int showDialog(DialogPosition) override { return 0; }
+    int showSubDialog(DialogPosition) override { return 0; }
+    bool onCancelRequest(DialogPosition) override { return false; }
+    bool messageBox(const char*, Question) override { return true; }
+    void showMessage(const char* text, const char* caption, MessageKind kind, int flags) override;
+    void setProgress(int) override {}
+    void setStatusText(const char*) override {}
+    void appendLogText(const char*, bool) override {}
+
+    // Only windows need these.
+    void showControls(DialogPosition, bool) override {}
+    void commitDialogFields(DialogPosition) override {}
+    void commitSubDialogFields(DialogPosition) override {}
+    void leaveDialog(DialogPosition) override {}
+    void leaveSubDialog(DialogPosition) override {}
+    void clearTaskList() override {}
+    void clearSubDialogPage() override {}
+    void retainControl(const char*) override {}
+    void setTaskState(const char*, const char*, int) override {}
+    void updateButtonStates(DialogPosition) override {}
+    void updateDialog(DialogPosition, unsigned, bool) override {}
+    void updateFieldEnabling(DialogPosition) override {}
+    void updateControlVisibility() override {}
+    void enableButtons(bool) override {}
+    void performUIAction(WindowAction) override {}
+    void processEvents() override {}
+    void processEventsUnlessBusy() override {}
+    void setProgressTitle(const char*) override {}
+    void clearLogText() override {}
+
+  private:
+    const bool quiet_;
+};
