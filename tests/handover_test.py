@@ -1,10 +1,6 @@
 """A second start hands its words to the running player."""
 
-import os
-import subprocess
-import sys
-
-from harness import PlayerTest, main, wait_for
+from harness import PlayerTest, main_alone, wait_for
 
 
 class HandOver(PlayerTest):
@@ -30,9 +26,4 @@ class HandOver(PlayerTest):
 
 
 if __name__ == "__main__":
-    # In a network of our own: whoever else runs a player on this machine gets none of our words.
-    alone = ["unshare", "--map-root-user", "--net", "sh", "-c", 'ip link set lo up && exec "$@"', "sh"]
-    if "ZANTOR_ALONE" not in os.environ and subprocess.run([*alone, "true"], capture_output=True).returncode == 0:
-        os.environ["ZANTOR_ALONE"] = "1"
-        os.execvp(alone[0], [*alone, sys.executable, *sys.argv])
-    main()
+    main_alone()

@@ -32,12 +32,25 @@ import re
 import shlex
 import shutil
 import subprocess
+import sys
 import tempfile
 import time
 import unittest
 from pathlib import Path
 
 main = unittest.main
+
+
+def main_alone():
+    """The same for tests that use --attach, in a network of their own: whoever else runs a player on this machine gets
+    none of our words."""
+    alone = ["unshare", "--map-root-user", "--net", "sh", "-c", 'ip link set lo up && exec "$@"', "sh"]
+    if "ZANTOR_ALONE" not in os.environ and subprocess.run([*alone, "true"], capture_output=True).returncode == 0:
+        os.environ["ZANTOR_ALONE"] = "1"
+        os.execvp(alone[0], [*alone, sys.executable, *sys.argv])
+    main()
+
+
 source = Path(__file__).resolve().parent.parent
 programs = Path(os.environ.get("ZANTOR_PROGRAMS", source / "build/bin"))
 
