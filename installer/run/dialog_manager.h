@@ -57,6 +57,10 @@ class DialogManager : public DialogWalk
     bool startOperationIfAny(DialogPosition page, DialogRecord& record);
     void endOperation();
 
+    bool findNext(DialogPosition& page);
+    bool findPrevious(DialogPosition& page);
+    int enter(DialogPosition page);
+    void goAstray();
     int showDialog(int dialog);
     int showSubDialog(DialogPosition page);
     void runLeaveTriggers();
