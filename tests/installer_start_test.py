@@ -51,6 +51,16 @@ class Start(InstallerTest):
         self.assertTrue([name for name in os.listdir(temporary)
                          if re.fullmatch(r"installer_debug_\d{4}(_\d\d){5}\.log", name)])
 
+    def test_uninstaller_works_from_copies_that_go_with_it(self):
+        log = self.folder / "actions.log"
+        log.write_text("no action log")
+        done = self.run_installer("-gui=0", f"-uninstall={log}", "-uninstallApp=A", TMPDIR="t")
+        self.assertEqual(done.returncode, 254, "nowhere to copy to")
+        (self.folder / "t").mkdir()
+        done = self.run_installer("-gui=0", f"-uninstall={log}", "-uninstallApp=A", TMPDIR="t")
+        self.assertNotEqual(done.returncode, 0)
+        self.assertEqual((os.listdir(self.folder / "t"), log.exists()), ([], True))
+
     def test_processor_without_sse4(self):
         done = self.run_program("qemu-x86_64", "-cpu", "core2duo", programs / "installer", "-testRun")
         self.assertEqual((done.returncode, done.stderr),

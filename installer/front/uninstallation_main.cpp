@@ -1,7 +1,9 @@
 #include "installer/front/run_context.h"
 #include "installer/front/uninstaller_copies.h"
+#include "platform/environment.h"
 #include "platform/file.h"
 #include "platform/named_event.h"
+#include "platform/path.h"
 #include "platform/process.h"
 #include "platform/system.h"
 #include "utility/files.h"
@@ -58,13 +60,18 @@ std::string commandLine(const std::vector<std::string>& words)
 int startCopy(RunContext& run, std::vector<std::string> words, const std::string& installedProgram)
 {
     const bool asks = !run.ui.isWindowed() && !run.arguments.automatic;
-    const platform::program_settings settings = {.folder = TUtils::getTempPath(), .own_session = !asks};
+    const std::string folder = platform::absolute_path(TUtils::getTempPath());
+    platform::override_environment("TMPDIR", folder); // a relative one means nothing in there
+    const platform::program_settings settings = {.folder = folder, .own_session = !asks};
     int error = 0;
     for (const std::string& program : {words[0], installedProgram}) {
         words[0] = program;
         platform::process uninstaller;
         error = uninstaller.start(words, settings);
-        if (error == EACCES) continue;
+        if (error == EACCES) {
+            removeUninstallerCopy(program.c_str());
+            continue;
+        }
         if (error == 0) run.ui.setExitCode(asks ? uninstaller.wait().value_or(-1) : 0);
         break;
     }
