@@ -83,20 +83,33 @@ bool checkAdministrator(RunContext& run)
     return false;
 }
 
-int runInstallerBody(RunContext& run)
+ErrorCode installOrUninstall(RunContext& run)
 {
+    constexpr const char* here = "runInstallerBody";
     const CommandLineArguments& arguments = run.arguments;
-    if (!checkAdministrator(run)) return -1;
     run.installer.setLog(&run.log, arguments.debug);
     if (arguments.configFile) run.installer.setConfigFile(arguments.configFile->c_str());
     run.installer.setCommandLine(&run.parameters);
     VariableManager& variables = *run.installer.getVariableManager();
-    ErrorCode error = variables.init("HostInstallation", &run.installer, &run.log);
-    if (!error && arguments.log) error = endWithUsage(run, "runInstallerBody");
-    if (!error) error = arguments.log ? uninstallationMain(run) : installationMain(run);
+    if (auto error = variables.init("HostInstallation", &run.installer, &run.log)) return error;
+    if (!arguments.log) return installationMain(run);
+    if (auto error = endWithUsage(run, here)) return error;
+    return uninstallationMain(run);
+}
+
+int runInstallerBody(RunContext& run)
+{
+    if (!checkAdministrator(run)) return -1;
+    ErrorCode error;
+    try {
+        error = installOrUninstall(run);
+    } catch (const std::exception& exception) {
+        error = ErrorCode::make("runInstallerBody", -1, "%s", exception.what());
+    }
     if (error && !run.ui.hasExitCode()) {
         PConsole::print(&run.log, "ERROR: %s", error.toString().c_str());
-        run.ui.showMessage(formatErrorChain(error, arguments.debug > 1).c_str(), nullptr, MessageKind::error);
+        run.ui.showMessage(formatErrorChain(error, run.arguments.debug > 1).c_str(), nullptr,
+                           MessageKind::error);
     }
     return error.getCode();
 }
@@ -104,10 +117,10 @@ int runInstallerBody(RunContext& run)
 int runInstaller(const CmdParamList& parameters, const CommandLineArguments& arguments, PFileConsole& log)
 {
     Installer installer;
-    installer.setWindowed(arguments.gui != 0);
     installer.setIgnoreErrors(arguments.ignoreErrors != 0);
     ConsoleUI ui(arguments.uninstallApp.has_value(), arguments.ignoreErrors != 0, arguments.quiet != 0);
     ui.setInstaller(&installer);
+    installer.setWindowed(ui.isWindowed());
     DialogManager dialogs(installer, ui, &log);
     ui.setDialogManager(&dialogs);
     const RunIsOn runIsOn(dialogs);
