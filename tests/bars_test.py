@@ -1,6 +1,6 @@
 """The buttons below the preview. Their places are those of the first window, without its menu bar."""
 
-from harness import PlayerTest, main_alone, wait_for
+from harness import PlayerTest, main, wait_for
 
 play_forward, repeat_mode, red, safe_area, panel = (680, 865), (914, 865), (259, 865), (980, 865), (1246, 865)
 
@@ -41,4 +41,4 @@ class Bars(PlayerTest):
 
 
 if __name__ == "__main__":
-    main_alone()
+    main()

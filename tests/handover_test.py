@@ -1,6 +1,6 @@
 """A second start hands its words to the running player."""
 
-from harness import PlayerTest, main_alone, wait_for
+from harness import PlayerTest, main, wait_for
 
 
 class HandOver(PlayerTest):
@@ -11,10 +11,12 @@ class HandOver(PlayerTest):
         self.assertEqual(self.run_player("--attach", "my frame.png").returncode, 0)
         wait_for(lambda: window.picture().pixel(680, 400) == (200, 100, 50), "picture")
 
+        before = window.picture().rgb
         self.run_player("--use_existing_window", "--toggle_fullscreen")
         wait_for(lambda: window.size == (1920, 1080), "full screen")
+        wait_for(lambda: window.picture().pixel(110, 10) == (200, 100, 50), "picture that fills it")
         self.run_player("--attach", "--toggle_fullscreen")
-        wait_for(lambda: window.size == (1360, 920), "window as before")
+        wait_for(lambda: window.size == (1360, 920) and window.picture().rgb == before, "window as before")
 
         self.run_player("--attach", "--exit")
         self.assertEqual((player.wait(), player.output()), (0, ""))
@@ -26,4 +28,4 @@ class HandOver(PlayerTest):
 
 
 if __name__ == "__main__":
-    main_alone()
+    main()

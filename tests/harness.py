@@ -38,21 +38,21 @@ import time
 import unittest
 from pathlib import Path
 
-main = unittest.main
+source = Path(__file__).resolve().parent.parent
+programs = Path(os.environ.get("ZANTOR_PROGRAMS", source / "build/bin"))
 
 
-def main_alone():
-    """The same for tests that use --attach, in a network of their own: whoever else runs a player on this machine gets
-    none of our words."""
+def main():
+    """Runs the file's tests in a network of their own: whoever else runs a player on this machine gets none of our
+    words, and we get none of theirs."""
     alone = ["unshare", "--map-root-user", "--net", "sh", "-c", 'ip link set lo up && exec "$@"', "sh"]
     if "ZANTOR_ALONE" not in os.environ and subprocess.run([*alone, "true"], capture_output=True).returncode == 0:
         os.environ["ZANTOR_ALONE"] = "1"
         os.execvp(alone[0], [*alone, sys.executable, *sys.argv])
-    main()
+    unittest.main()
 
 
-source = Path(__file__).resolve().parent.parent
-programs = Path(os.environ.get("ZANTOR_PROGRAMS", source / "build/bin"))
+main_alone = main  # for tests that are being written
 
 
 def wait_for(condition, what, seconds=30):
