@@ -11,13 +11,6 @@
 
 namespace lib {
 
-namespace {
-
-// From here on a block has pages of its own.
-constexpr std::size_t own_pages = 256 * 1024;
-
-} // namespace
-
 void* allocate_block(std::size_t bytes)
 {
     void* block = nullptr;

@@ -7,8 +7,12 @@
 
 namespace lib {
 
+// From this size on a block has pages of its own, which go back to the system when it is freed. Smaller ones
+// come from the heap, which keeps them.
+inline constexpr std::size_t own_pages = 256 * 1024;
+
 // Memory for planes of pixels: zeroed, aligned to 4096 bytes when large and to 64 otherwise. Throws
-// std::bad_alloc. Large blocks go back to the system when they are freed.
+// std::bad_alloc.
 void* allocate_block(std::size_t bytes);
 void free_block(void* block, std::size_t bytes) noexcept;
 // memcpy that uses all threads for blocks of megabytes.

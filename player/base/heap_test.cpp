@@ -111,6 +111,10 @@ TEST_F(heap, the_load_follows_what_we_take_and_free)
     {
         const lib::plane<char> plane(100 * megabyte);
         EXPECT_EQ(memory_load_percent(), 30);
+        count_leaving_memory(100 * megabyte); // somebody is about to free it
+        EXPECT_EQ(memory_load_percent(), 20);
+        EXPECT_EQ(memory_room(30) / megabyte, 100);
+        count_leaving_memory(-100 * megabyte);
     }
     EXPECT_EQ(memory_load_percent(), 20);
 }

@@ -21,7 +21,7 @@ struct measured {
         total = state.total;
         available = std::min(state.available, state.total);
     }
-    // With the blocks taken and freed since; everything when there is no limit.
+    // `taken` are the blocks taken since, without those freed. Everything when there is no limit.
     memory_state now(std::int64_t taken) const
     {
         const std::uint64_t most = total;
@@ -35,6 +35,7 @@ constinit measured machine;
 constinit measured address_space;
 constinit std::atomic<std::int64_t> taken_since{0};
 constinit std::atomic<std::int64_t> taken_in_all{0};
+constinit std::atomic<std::int64_t> leaving{0};
 constinit std::atomic<std::int64_t> measured_at{never};
 constinit std::atomic<bool> measuring{false};
 constinit std::atomic<bool> pretended{false};
@@ -56,13 +57,27 @@ void measure()
 {
     if (pretended || platform::clock_ms() - measured_at < holds_for_ms || measuring.exchange(true)) return;
     try {
-        taken_since = 0;
+        // Blocks go on being taken while the system answers.
+        const std::int64_t known = taken_since;
         machine.set(measure_machine.load()());
         address_space.set(room_for_blocks());
+        taken_since -= known;
     } catch (const std::exception&) { // no memory even for this: what we know has to do
     }
     measured_at = platform::clock_ms();
     measuring = false;
+}
+
+std::int64_t taken()
+{
+    return taken_since - leaving;
+}
+
+std::int64_t room_in(const memory_state& memory, std::int32_t percent)
+{
+    if (memory.total == UINT64_MAX) return INT64_MAX;
+    const std::uint64_t others = memory.total / 100 * static_cast<std::uint64_t>(100 - percent);
+    return static_cast<std::int64_t>(memory.available) - static_cast<std::int64_t>(others);
 }
 
 std::int32_t percent_used(const memory_state& memory)
@@ -76,15 +91,22 @@ std::int32_t percent_used(const memory_state& memory)
 std::int32_t memory_load_percent()
 {
     measure();
-    const std::int64_t taken = taken_since;
-    return std::max(percent_used(machine.now(taken)), percent_used(address_space.now(taken)));
+    const std::int64_t since = taken();
+    return std::max(percent_used(machine.now(since)), percent_used(address_space.now(since)));
+}
+
+std::int64_t memory_room(std::int32_t percent)
+{
+    measure();
+    const std::int64_t since = taken();
+    return std::min(room_in(machine.now(since), percent), room_in(address_space.now(since), percent));
 }
 
 std::uint64_t available_memory()
 {
     measure();
-    const std::int64_t taken = taken_since;
-    return std::min(machine.now(taken).available, address_space.now(taken).available);
+    const std::int64_t since = taken();
+    return std::min(machine.now(since).available, address_space.now(since).available);
 }
 
 std::uint64_t total_memory()
@@ -97,6 +119,16 @@ void count_memory(std::int64_t bytes)
 {
     taken_since.fetch_add(bytes, std::memory_order_relaxed);
     taken_in_all.fetch_add(bytes, std::memory_order_relaxed);
+}
+
+void count_leaving_memory(std::int64_t bytes)
+{
+    leaving.fetch_add(bytes, std::memory_order_relaxed);
+}
+
+void measure_memory_anew()
+{
+    if (!pretended) measured_at = never;
 }
 
 void pretend_memory(const memory_state* state)
