@@ -172,12 +172,15 @@ class Worker
 
     // For the manager, under its lock. A thread whose priority was lowered can't be raised again, so it is no
     // use for work of a higher one.
-    bool is_free_for(platform::thread_priority priority) const { return idle_ && priority_ <= priority; }
+    bool is_free_for(platform::thread_priority priority) const
+    {
+        return state_ == idle && priority_ <= priority;
+    }
     void assign(const Assignment& assignment, platform::thread_priority priority);
     // Takes back the run's share if the thread hasn't begun it; -1 if it has, or never had one.
     int withdraw(const Run& run);
     // Lets the thread end after its present work.
-    void dismiss() { dismissed_ = true; }
+    void dismiss() { state_.fetch_or(dismissed); }
 
     static int start(const std::shared_ptr<Worker>& worker, std::size_t stack_bytes);
     bool ended() const { return ended_ != 0; }
@@ -197,27 +200,26 @@ class Worker
     Assignment assignment_;
     const std::vector<int>* placed_ = nullptr;
     std::atomic<const char*> name_{nullptr};
-    std::atomic<bool> idle_{true};
-    std::atomic<const void*> assigned_{nullptr}; // the run or procedure that waits to be begun
-    std::atomic<bool> dismissed_{false};
+
+    // The manager assigns and withdraws, the thread begins and finishes. Whoever is dismissed does first what
+    // was assigned before.
+    enum : unsigned { idle, assigned, busy, dismissed = 4 };
+    std::atomic<unsigned> state_{idle};
     std::atomic<std::uint32_t> ended_{0};
 };
 
 void Worker::assign(const Assignment& assignment, platform::thread_priority priority)
 {
-    idle_ = false;
     priority_ = priority;
     assignment_ = assignment;
-    assigned_ = assignment.run ? static_cast<const void*>(assignment.run) : assignment.procedure;
+    state_ = assigned;
 }
 
 int Worker::withdraw(const Run& run)
 {
-    const void* expected = &run;
-    if (assigned_ != expected || !assigned_.compare_exchange_strong(expected, nullptr)) return -1;
-    const int share = assignment_.index;
-    idle_ = true;
-    return share;
+    unsigned expected = assigned;
+    if (assignment_.run != &run || !state_.compare_exchange_strong(expected, idle)) return -1;
+    return assignment_.index;
 }
 
 int Worker::start(const std::shared_ptr<Worker>& worker, std::size_t stack_bytes)
@@ -249,8 +251,11 @@ bool Worker::next()
 {
     for (;;) {
         const std::uint32_t heard = pool_->bell.load(std::memory_order_acquire);
-        if (assigned_.load() && assigned_.exchange(nullptr)) return true;
-        if (dismissed_) return false;
+        unsigned state = state_;
+        while ((state & ~dismissed) == assigned) {
+            if (state_.compare_exchange_weak(state, busy | (state & dismissed))) return true;
+        }
+        if (state & dismissed) return false;
         pool_->listen(heard);
     }
 }
@@ -271,11 +276,11 @@ void Worker::work()
     if (now.run) {
         now.run->work(now.index);
         // Idle first: the caller may start its next run as soon as the count is down.
-        idle_ = true;
+        state_.fetch_and(~busy);
         now.run->count_down();
     } else {
         now.procedure->run(now.data);
-        idle_ = true;
+        state_.fetch_and(~busy);
     }
 }
 
@@ -288,13 +293,6 @@ int read_number(const char* variable, int otherwise)
     const auto text = platform::get_environment(variable);
     if (!text || text->empty()) return otherwise;
     return static_cast<int>(std::clamp<long>(std::strtol(text->c_str(), nullptr, 10), INT_MIN, INT_MAX));
-}
-
-// A loop gains nothing from more threads than this, and a mistyped number mustn't cost the whole machine.
-int useful_threads()
-{
-    static const int count = std::max(64, platform::processor_count());
-    return count;
 }
 
 class WinThreadManager final : public ThreadManager
@@ -347,7 +345,7 @@ WinThreadManager::~WinThreadManager()
 int WinThreadManager::run(int threadCount, MultiThreaded* job, ProgressCallback* progress, int reportProgress)
 {
     int threads = threadCount > 0 ? threadCount : getNumThreads();
-    if (job->oneShareMayDoAll()) threads = std::min(threads, useful_threads());
+    if (job->oneShareMayDoAll()) threads = std::min(threads, mostUsefulThreads());
     job->stopCode = 0;
     job->progressBase = 0;
     if (progress) {
@@ -535,6 +533,12 @@ int getNumThreads()
         const int wanted = read_number("TAVRO_NUM_THREADS", 0);
         return wanted > 0 ? wanted : platform::processor_count();
     }();
+    return count;
+}
+
+int mostUsefulThreads()
+{
+    static const int count = std::max(64, platform::processor_count());
     return count;
 }
 

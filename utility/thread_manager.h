@@ -63,6 +63,8 @@ ThreadManager* createThreadManager();
 
 // TAVRO_NUM_THREADS, or else the number of processors. Read once.
 int getNumThreads();
+// A loop gains nothing from more threads than this, and a mistyped number mustn't cost the whole machine.
+int mostUsefulThreads();
 
 // How a waiting thread handles the messages of its windows. Programs that have windows set it at start.
 void setMessagePump(void (*pump)());

@@ -179,6 +179,22 @@ TEST(ThreadManager, ProceduresRunBesideTheCaller)
     }
 }
 
+TEST(ThreadManager, WorkHandedOutBeforeTheEndIsDone)
+{
+    std::atomic<int> done{0};
+    Procedure procedure([&](void*) { ++done; });
+    for (int i = 0; i < 200; ++i) {
+        const Manager manager = make_manager();
+        done = 0;
+        manager->startProcedure(&procedure, nullptr);
+        wait_until([&] { return done == 1; });
+        platform::sleep_ms(1); // the thread is idle again
+        manager->startProcedure(&procedure, nullptr);
+        manager->terminateAll(false);
+        ASSERT_EQ(done, 2);
+    }
+}
+
 TEST(ThreadManager, GivesUpAThreadThatStaysBusy)
 {
     Manager manager = make_manager();
