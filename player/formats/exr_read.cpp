@@ -262,7 +262,15 @@ void exr_fmt::load(image& out, const std::string& path, const layer& which) cons
 
 void exr_set_thread_count(int count)
 {
-    Imf::setGlobalThreadCount(count);
+    // The system may give fewer threads, or none.
+    for (;; count /= 2) {
+        try {
+            Imf::setGlobalThreadCount(count);
+            return;
+        } catch (const std::exception&) {
+            if (count == 0) return;
+        }
+    }
 }
 
 } // namespace img

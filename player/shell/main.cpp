@@ -1,4 +1,5 @@
 #include "platform/system.h"
+#include "platform/thread.h"
 #include "player/base/app_folders.h"
 #include "player/base/command_messages.h"
 #include "player/base/messages.h"
@@ -24,6 +25,8 @@
 #include <QIcon>
 
 #include <algorithm>
+#include <array>
+#include <atomic>
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
@@ -82,6 +85,26 @@ void start_pool_threads(TUtils::ThreadManager& threads)
     threads.run(0, &job, nullptr, 0);
 }
 
+// Qt waits for ever for a thread that the system has refused, and drivers of displays end the program. Tries
+// whether there is room for those that they start.
+bool has_room_for_threads()
+{
+    static std::atomic<std::uint32_t> end{0};
+    const auto wait = [](void*) {
+        while (end == 0)
+            platform::wait_on(end, 0);
+    };
+    std::array<platform::thread, 6> threads;
+    std::size_t started = 0;
+    while (started < threads.size() && threads[started].start(wait, nullptr) == 0)
+        ++started;
+    end = 1;
+    platform::wake_all(&end);
+    for (std::size_t i = 0; i < started; ++i)
+        threads[i].join();
+    return started == threads.size();
+}
+
 int run_application(const std::vector<std::string>& words)
 {
     init_ui_fonts(ui_scale_factor());
@@ -100,6 +123,10 @@ int main(int argc, char** argv)
     register_player_commands();
     const std::vector<std::string> words(argv, argv + argc);
     if (const std::optional<int> status = hand_over(words)) return *status;
+    if (!has_room_for_threads()) {
+        std::fputs("zantorplayer: the system allows no more threads for this user or program\n", stderr);
+        return 1;
+    }
     use_opengl(std::find(words.begin(), words.end(), "--enable_cpu_render") == words.end());
 
     application_object();
@@ -111,7 +138,7 @@ int main(int argc, char** argv)
     std::unique_ptr<TUtils::ThreadManager> threads(TUtils::createThreadManager());
     if (threads) start_pool_threads(*threads);
     global_thread_manager = threads.get();
-    img::exr_set_thread_count(TUtils::getNumThreads());
+    img::exr_set_thread_count(std::min(TUtils::getNumThreads(), TUtils::mostUsefulThreads()));
     int status;
     {
         const auto run = [](const std::vector<std::string>& line) {
