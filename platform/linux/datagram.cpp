@@ -68,8 +68,6 @@ int send_and_wait(int socket, std::uint16_t port, std::string_view bytes, int pa
         if (clock_ms() > last) return ETIMEDOUT;
         sleep_ms(2);
     }
-    // Taken from the queue; a moment more, for the look at who sent it.
-    sleep_ms(50);
     return 0;
 }
 
@@ -83,6 +81,16 @@ int send_local_datagram(std::uint16_t port, std::string_view bytes, int patience
     const int error = send_and_wait(socket, port, bytes, patience);
     close(socket);
     return error;
+}
+
+std::uint16_t next_datagram_sender(int socket)
+{
+    sockaddr_in address{};
+    socklen_t size = sizeof address;
+    char byte = 0;
+    const ssize_t got =
+        recvfrom(socket, &byte, 1, MSG_PEEK | MSG_DONTWAIT, reinterpret_cast<sockaddr*>(&address), &size);
+    return got < 0 || address.sin_family != AF_INET ? std::uint16_t{0} : ntohs(address.sin_port);
 }
 
 bool is_own_datagram_port(std::uint16_t port)

@@ -91,10 +91,12 @@ void attached_cmds_handler::handle_cmdline()
     for (int i = 0; i < datagrams_a_turn && socket_.hasPendingDatagrams(); ++i) {
         std::string datagram(static_cast<std::size_t>(std::max<qint64>(socket_.pendingDatagramSize(), 0)),
                              '\0');
-        quint16 sender = 0;
-        const qint64 size =
-            socket_.readDatagram(datagram.data(), static_cast<qint64>(datagram.size()), nullptr, &sender);
-        if (size <= 0 || !platform::is_own_datagram_port(sender)) continue;
+        // The sender goes as soon as its datagram is taken, and then nobody can tell whose it was.
+        const std::uint16_t sender =
+            platform::next_datagram_sender(static_cast<int>(socket_.socketDescriptor()));
+        const bool own = platform::is_own_datagram_port(sender);
+        const qint64 size = socket_.readDatagram(datagram.data(), static_cast<qint64>(datagram.size()));
+        if (size <= 0 || !own) continue;
         datagram.resize(static_cast<std::size_t>(size));
         waiting_.push_back(unpack_command_line(datagram));
     }
