@@ -3,6 +3,7 @@
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
 #include "player/document/sequence_pattern.h"
+#include "player/media/folder_watch.h"
 #include "player/media/source_opening.h"
 
 #include <algorithm>
@@ -75,6 +76,8 @@ std::vector<std::string> list_frames(const std::string& folder, const std::strin
     }
     return names;
 }
+
+[[maybe_unused]] static const auto connected = list_sequence_files_hook = list_frames;
 
 // --- Layers
 
@@ -166,7 +169,11 @@ bool open_sequence_with_frames(track_info& layer, const std::string& pattern, co
 bool rescan_files(track_info& layer)
 {
     if (layer.source_type != ti_source_type::sequence || layer.mask.empty()) return false;
-    std::vector<std::string> names = list_frames(layer.path, layer.mask);
+    // A watched folder was listed already, and what has changed there has left the cache.
+    std::vector<std::string> names;
+    if (layer.held.watcher) names = layer.held.watcher->take_files();
+    const bool watched = !names.empty();
+    if (!watched) names = list_frames(layer.path, layer.mask);
     if (names.empty()) return false;
 
     const std::int32_t length = layer.length();
@@ -178,6 +185,9 @@ bool rescan_files(track_info& layer)
     layer.held.frame_states.assign(layer.names->size(), frame_state_type::unknown);
     const std::int32_t cut = std::min(out % length, layer.length());
     layer.set_in_out_points(in, double(out / length) * layer.length() + cut);
-    layer.reload_files();
+    if (watched)
+        layer.invalidate_images();
+    else
+        layer.reload_files();
     return true;
 }

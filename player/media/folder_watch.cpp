@@ -1,28 +1,82 @@
 #include "player/media/folder_watch.h"
 
 #include "platform/file.h"
-#include "platform/system.h"
+#include "platform/thread.h"
+#include "player/base/paths.h"
+#include "player/base/thread.h"
+#include "player/media/frame_cache.h"
 
-folder_watch::folder_watch(std::string folder)
-    : folder_(std::move(folder)), modified_(modified()), last_check_(platform::clock_ms())
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
+#include <utility>
+
+struct folder_watch::watched {
+    const std::string folder;
+    const std::string mask;
+
+    std::mutex mutex;
+    std::condition_variable end;
+    bool ended = false;
+    bool changed = false;
+    std::vector<std::string> files;
+};
+
+namespace {
+
+// 0 while a server is away: that isn't a folder without files.
+std::int64_t modified(const std::string& folder)
 {
+    const auto info = platform::examine(folder);
+    return info ? info->modified * 1000000000 + info->modified_ns : 0;
+}
+
+} // namespace
+
+folder_watch::folder_watch(std::string folder, std::string mask)
+    : watched_(new watched{.folder = std::move(folder), .mask = std::move(mask)})
+{
+    lib::thread([watched = watched_] { watch(*watched); }).detach();
+}
+
+folder_watch::~folder_watch()
+{
+    const std::lock_guard lock(watched_->mutex);
+    watched_->ended = true;
+    watched_->end.notify_all();
+}
+
+void folder_watch::watch(watched& at)
+{
+    platform::name_thread("folder watch");
+    std::int64_t known = modified(at.folder);
+    std::unique_lock lock(at.mutex);
+    while (!at.end.wait_for(lock, std::chrono::seconds(1), [&] { return at.ended; })) {
+        lock.unlock();
+        const std::int64_t time = modified(at.folder);
+        std::vector<std::string> files;
+        const bool changed = time != 0 && time != known;
+        if (changed) {
+            known = time;
+            if (list_sequence_files_hook) files = list_sequence_files_hook(at.folder, at.mask);
+            for (const std::string& file : files)
+                forget_stale_cached_frames(join_path(at.folder, file));
+        }
+        lock.lock();
+        if (!changed) continue;
+        at.files = std::move(files);
+        at.changed = true;
+    }
 }
 
 bool folder_watch::take_changed()
 {
-    constexpr std::int64_t interval = 1000;
-    const std::int64_t now = platform::clock_ms();
-    if (now - last_check_ < interval) return false;
-    last_check_ = now;
-    const std::int64_t time = modified();
-    // A server that is away for a while isn't a folder without files.
-    if (time == 0 || time == modified_) return false;
-    modified_ = time;
-    return true;
+    const std::lock_guard lock(watched_->mutex);
+    return std::exchange(watched_->changed, false);
 }
 
-std::int64_t folder_watch::modified() const
+std::vector<std::string> folder_watch::take_files()
 {
-    const auto info = platform::examine(folder_);
-    return info ? info->modified * 1000000000 + info->modified_ns : 0;
+    const std::lock_guard lock(watched_->mutex);
+    return std::exchange(watched_->files, {});
 }

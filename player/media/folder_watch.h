@@ -1,21 +1,32 @@
 #pragma once
 
-#include <cstdint>
+#include <memory>
 #include <string>
+#include <vector>
 
-// Notices when files come to a folder or leave it. The folder itself is asked, once a second at most: that
-// also works for folders on servers, which render farms write to and which send no notices.
+// Lists a sequence's files. Set by those who know what belongs to one; until then there are none.
+inline std::vector<std::string> (*list_sequence_files_hook)(const std::string& folder,
+                                                            const std::string& mask) = nullptr;
+
+// Notices when files come to a folder or leave it. The folder itself is asked, once a second: that also works
+// for folders on servers, which render farms write to and which send no notices. As servers take their time,
+// a thread does it, and lists the files, too.
 class folder_watch
 {
   public:
-    explicit folder_watch(std::string folder);
-    // True once for every change.
+    folder_watch(std::string folder, std::string mask);
+    ~folder_watch();
+    folder_watch(const folder_watch&) = delete;
+    folder_watch& operator=(const folder_watch&) = delete;
+
+    // True once for every change. Frames whose files have changed are out of the cache by then.
     bool take_changed();
+    // The sequence's files at that time.
+    std::vector<std::string> take_files();
 
   private:
-    std::int64_t modified() const;
+    struct watched;
+    static void watch(watched& folder);
 
-    std::string folder_;
-    std::int64_t modified_;
-    std::int64_t last_check_;
+    std::shared_ptr<watched> watched_; // with a thread that may hang on a server
 };

@@ -124,7 +124,7 @@ void track_info::toggle_directory_watch()
     if (held.watcher)
         held.watcher.reset();
     else if (source_type == ti_source_type::sequence && !mask.empty() && range.empty())
-        held.watcher = std::make_shared<folder_watch>(strip_trailing_separator(path));
+        held.watcher = std::make_shared<folder_watch>(strip_trailing_separator(path), mask);
 }
 
 bool track_info::directory_changed()

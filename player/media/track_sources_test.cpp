@@ -1,4 +1,5 @@
 #include "player/base/command_messages.h"
+#include "player/media/folder_watch.h"
 #include "player/media/frame_cache.h"
 #include "player/media/source_versions.h"
 #include "player/media/track_info.h"
@@ -191,12 +192,21 @@ TEST(track_sources, a_watched_folder_tells_of_new_files_once)
     layer.range.clear();
     layer.toggle_directory_watch();
     ASSERT_TRUE(layer.held.watcher);
+    list_sequence_files_hook = [](const std::string&, const std::string& mask) {
+        return std::vector{mask + " here"};
+    };
     std::this_thread::sleep_for(std::chrono::milliseconds(1100));
     EXPECT_FALSE(layer.directory_changed());
     scratch.write("f.0001.exr");
-    std::this_thread::sleep_for(std::chrono::milliseconds(1100));
-    EXPECT_TRUE(layer.directory_changed());
+    bool changed = false;
+    for (int i = 0; i < 500 && !changed; ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        changed = layer.directory_changed();
+    }
+    EXPECT_TRUE(changed);
     EXPECT_FALSE(layer.directory_changed());
+    EXPECT_EQ(layer.held.watcher->take_files(), std::vector<std::string>{"f.????.exr here"});
+    list_sequence_files_hook = nullptr;
     layer.toggle_directory_watch();
     EXPECT_FALSE(layer.held.watcher);
 }
