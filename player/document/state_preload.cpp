@@ -57,12 +57,12 @@ void state::load_frames_ahead()
     while (next < end && !needs_preload(frame_ahead(next)))
         next++;
     if (next >= end) return;
-    for (int ahead = next - 1; ahead > 0; ahead--)
+    // What isn't used from here on was passed, and makes room for what comes.
+    const std::uint64_t passed = frame_use_time();
+    for (int ahead = next - 1; ahead >= 0; ahead--)
         preload_frame(frame_ahead(ahead));
 
     clear_preload_queue();
-    // Preloading stops where memory ends. What was passed longest ago makes room, a little at a time.
-    trim_frame_cache(preload_free_memory_percent() + 3);
     // All layers get their next frames before any of them gets later ones.
     for (int count = 8; next < end; next += count, count *= 2) {
         int first = frame_ahead(next);
@@ -70,8 +70,8 @@ void state::load_frames_ahead()
         if (!forward_) std::swap(first, last);
         for (const track_info& layer : tracks_) {
             if (!layer.visible) continue;
-            layer.request_preload(false, first, first <= last ? last + 1 : tm_l_, parallel_preload_);
-            if (first > last) layer.request_preload(false, tm_f_, last + 1, parallel_preload_);
+            layer.request_preload(false, first, first <= last ? last + 1 : tm_l_, parallel_preload_, passed);
+            if (first > last) layer.request_preload(false, tm_f_, last + 1, parallel_preload_, passed);
         }
     }
 }

@@ -1,6 +1,7 @@
 #include "player/media/frame_cache.h"
 
 #include "platform/system.h"
+#include "player/base/block_memory.h"
 #include "player/base/heap.h"
 #include "player/base/memory_load.h"
 #include "player/base/paths.h"
@@ -10,6 +11,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <condition_variable>
 #include <list>
 #include <map>
 #include <mutex>
@@ -24,6 +26,7 @@ struct entry {
     // This entry's place among those. It waits in `aside` otherwise, so that moving it never allocates.
     std::list<const cache_key*> aside;
     std::list<const cache_key*>::iterator place;
+    std::uint64_t used = 0; // when it was last held, on frame_use_time()
 };
 
 using entries = std::map<cache_key, entry>; // ordered by name first
@@ -34,6 +37,8 @@ struct store {
     std::list<const cache_key*> recent; // the held frames, the one used last first
     std::size_t sweep_at = 1000;        // entries whose frames are gone leave when there are so many in all
     std::vector<frame_reading*> readings;
+    std::condition_variable reading_ended;
+    std::uint64_t uses = 0;
 };
 
 // Never destroyed: a preload thread may come back from a slow disk while the program ends.
@@ -53,8 +58,18 @@ class cache_lock
     cache_lock(const cache_lock&) = delete;
     cache_lock& operator=(const cache_lock&) = delete;
 
+    template <class Condition>
+    void wait_until(Condition condition)
+    {
+        while (!condition()) {
+            holds_cache = false;
+            cache.reading_ended.wait(lock_);
+            holds_cache = true;
+        }
+    }
+
   private:
-    std::lock_guard<std::mutex> lock_;
+    std::unique_lock<std::mutex> lock_;
 };
 
 std::atomic<std::int32_t> free_memory_percent{40};
@@ -75,6 +90,7 @@ void hold(entry& e, const cached_frame& frame)
 {
     cache.recent.splice(cache.recent.begin(), e.held ? cache.recent : e.aside, e.place);
     e.held = frame;
+    e.used = cache.uses++;
 }
 
 cached_frame let_go(entry& e)
@@ -135,55 +151,90 @@ void take_out(const std::string& beginning, Fits fits, entries& gone)
 
 // --- Without it
 
-std::int64_t bytes_of(const img::image& frame)
+std::int64_t bytes_in_heap(const img::image& frame)
 {
     std::size_t bytes = 0;
     for (const auto& plane : frame.planes)
-        bytes += plane.capacity();
+        if (plane.capacity() < lib::own_pages) bytes += plane.capacity();
     return static_cast<std::int64_t>(bytes);
 }
 
-// Frees frames. Gigabytes take the system long enough to be seen, so they are left to a thread of their own.
-// `bytes` are those that nobody else holds; they count as free at once.
-template <class Frames>
-void free_frames(Frames frames, std::int64_t bytes)
+// What small planes of frames have left in the heap, which keeps it. They count as leaving until it's
+// trimmed.
+std::atomic<std::int64_t> left_in_heap{0};
+
+// What is worth a thread, in bytes.
+constexpr std::int64_t much = 64 << 20;
+
+// This can take long.
+void trim_heap_after_much()
 {
-    if (bytes < 64 << 20) return;
-    count_memory(-bytes);
-    try {
-        lib::thread([frames = std::move(frames), bytes]() mutable {
-            frames.clear();
-            count_memory(bytes); // every plane has counted itself
-        }).detach();
-    } catch (const std::exception&) { // no such thread: they are gone already
-        count_memory(bytes);
-    }
+    static std::atomic<bool> trimming{false};
+    if (left_in_heap < much || trimming.exchange(true)) return;
+    const std::int64_t bytes = left_in_heap.exchange(0);
+    platform::trim_heap();
+    measure_memory_anew();
+    count_leaving_memory(-bytes);
+    trimming = false;
 }
 
-// Frames that leave together. They count as free while more are taken out.
+// Frames that leave together. They count as free from the first moment on. Gigabytes take the system long
+// enough to be seen, so they are left to a thread of their own.
 class leaving_frames
 {
   public:
     leaving_frames() = default;
     ~leaving_frames()
     {
-        count_memory(bytes_); // every plane counts itself
-        free_frames(std::move(frames_), bytes_);
+        if (frames_.empty()) return;
+        if (bytes_ + left_in_heap < much) {
+            free(frames_);
+            return;
+        }
+        try {
+            lib::thread([frames = std::move(frames_)]() mutable {
+                free(frames);
+                trim_heap_after_much();
+            }).detach();
+        } catch (const std::exception&) { // no such thread: they are gone already
+            count_leaving_memory(-bytes_);
+        }
     }
     leaving_frames(const leaving_frames&) = delete;
     leaving_frames& operator=(const leaving_frames&) = delete;
 
     void add(cached_frame&& frame)
     {
-        frames_.push_back(std::move(frame));
-        if (frames_.back().use_count() > 1) return;
-        const std::int64_t bytes = bytes_of(*frames_.back());
-        count_memory(-bytes);
+        const std::int64_t bytes = frame.use_count() == 1 ? frame_bytes(*frame) : 0;
+        try {
+            frames_.push_back({std::move(frame), bytes});
+        } catch (const std::bad_alloc&) { // it's gone already
+            return;
+        }
+        count_leaving_memory(bytes);
         bytes_ += bytes;
     }
 
+    std::int64_t bytes() const { return bytes_; }
+
   private:
-    std::vector<cached_frame> frames_;
+    struct leaving {
+        cached_frame frame;
+        std::int64_t bytes; // 0 while somebody else holds it
+    };
+
+    static void free(std::vector<leaving>& frames)
+    {
+        for (leaving& gone : frames) {
+            const std::int64_t small = gone.bytes > 0 ? bytes_in_heap(*gone.frame) : 0;
+            gone.frame.reset();
+            count_leaving_memory(small - gone.bytes);
+            left_in_heap += small;
+        }
+        frames.clear();
+    }
+
+    std::vector<leaving> frames_;
     std::int64_t bytes_ = 0;
 };
 
@@ -204,6 +255,18 @@ bool evict(int count, std::size_t keep, leaving_frames& gone)
         notify_changed(name);
     }
     return any;
+}
+
+// The bytes of those used longest ago, as long as nobody else holds them; no more than are asked for.
+std::int64_t bytes_used_before(std::uint64_t time, std::int64_t bytes)
+{
+    std::int64_t found = 0;
+    for (auto key = cache.recent.rbegin(); key != cache.recent.rend() && found < bytes; ++key) {
+        const entry& e = cache.frames.find(**key)->second;
+        if (e.used >= time) break;
+        if (e.held.use_count() == 1) found += frame_bytes(*e.held);
+    }
+    return found;
 }
 
 // One frame leaves while more memory is in use than allowed, ten more when it is far more. The frame used
@@ -230,7 +293,7 @@ bool release(std::size_t bytes)
             frame = take_oldest(0, nullptr);
         }
         if (!frame) break;
-        if (frame.use_count() == 1) freed += bytes_of(*frame);
+        if (frame.use_count() == 1) freed += frame_bytes(*frame);
         any = true;
     }
     if (any) notify_cleared();
@@ -254,13 +317,20 @@ void forget(const std::string& beginning, Fits fits)
         const cache_lock lock;
         take_out(beginning, fits, gone);
     }
-    std::int64_t bytes = 0;
-    for (const auto& [key, e] : gone)
-        if (e.held.use_count() == 1) bytes += bytes_of(*e.held);
-    free_frames(std::move(gone), bytes);
+    leaving_frames frames;
+    for (auto& [key, e] : gone)
+        if (e.held) frames.add(std::move(e.held));
 }
 
 } // namespace
+
+std::int64_t frame_bytes(const img::image& frame)
+{
+    std::size_t bytes = 0;
+    for (const auto& plane : frame.planes)
+        bytes += plane.capacity();
+    return static_cast<std::int64_t>(bytes);
+}
 
 cached_frame find_cached_frame(const cache_key& key)
 {
@@ -304,14 +374,29 @@ void promote_cached_frame(const cache_key& key)
 
 frame_reading::frame_reading(const cache_key& of) : key(of)
 {
-    const cache_lock lock;
+    cache_lock lock;
+    bool waited = false;
+    lock.wait_until([&] {
+        const bool others = std::ranges::any_of(cache.readings, [&](const frame_reading* other) {
+            return !other->forgotten && other->key == key;
+        });
+        waited |= others;
+        return !others;
+    });
+    if (waited) {
+        const auto at = cache.frames.find(key);
+        if (at != cache.frames.end()) found = at->second.frame.lock();
+    }
     cache.readings.push_back(this);
 }
 
 frame_reading::~frame_reading()
 {
-    const cache_lock lock;
-    std::erase(cache.readings, this);
+    {
+        const cache_lock lock;
+        std::erase(cache.readings, this);
+    }
+    cache.reading_ended.notify_all();
 }
 
 void frame_reading::store(const cached_frame& frame)
@@ -360,7 +445,6 @@ void flush_frame_cache()
 {
     clear_preload_queue();
     forget("", [](const std::string&, const cached_frame&) { return true; });
-    platform::trim_heap();
     notify_cleared();
 }
 
@@ -372,6 +456,24 @@ void set_preload_free_memory_percent(std::int32_t percent)
 std::int32_t preload_free_memory_percent()
 {
     return free_memory_percent;
+}
+
+std::uint64_t frame_use_time()
+{
+    const cache_lock lock;
+    return cache.uses;
+}
+
+bool drop_frames_used_before(std::uint64_t time, std::int64_t bytes)
+{
+    leaving_frames gone;
+    {
+        const cache_lock lock;
+        if (bytes_used_before(time, bytes) < bytes) return false;
+    }
+    while (gone.bytes() < bytes && evict(1, 1, gone)) {
+    }
+    return true;
 }
 
 bool evict_cached_frame()

@@ -15,6 +15,8 @@
 // A frame in the cache never changes, whoever holds it. Nobody may reuse its memory for another frame.
 using cached_frame = std::shared_ptr<const img::image>;
 
+std::int64_t frame_bytes(const img::image& frame); // what its pixels take
+
 // --- One frame
 
 // Null when the frame isn't in memory.
@@ -29,6 +31,8 @@ void promote_cached_frame(const cache_key& key);
 
 // Stands for a frame on its way into the cache. What is forgotten meanwhile may be the very file that is
 // being read: then the frame isn't stored, and the next one who asks reads the file again.
+//
+// While another thread reads the same frame this waits for it.
 class frame_reading
 {
   public:
@@ -39,6 +43,7 @@ class frame_reading
     void store(const cached_frame& frame);
 
     const cache_key& key;
+    cached_frame found;     // what the other thread has read; null when there was none, or that failed
     bool forgotten = false; // the cache's
 };
 
@@ -61,6 +66,10 @@ void flush_frame_cache();
 void set_preload_free_memory_percent(std::int32_t percent);
 std::int32_t preload_free_memory_percent();
 
+// The moment after the last use of any frame, as a number that grows with each.
+std::uint64_t frame_use_time();
+// Frees so many bytes by dropping frames last used before a moment. False when those wouldn't do: they stay.
+bool drop_frames_used_before(std::uint64_t time, std::int64_t bytes);
 // Drops the frame used least recently; false when there is none.
 bool evict_cached_frame();
 // Frees memory until no more than the rule allows is in use, within limits: a call takes little time.

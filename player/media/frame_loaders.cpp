@@ -8,6 +8,7 @@
 #include "player/media/channel_display.h"
 #include "player/media/frame_cache.h"
 #include "player/media/track_info.h"
+#include "utility/debug_print.h"
 
 #include <chrono>
 #include <functional>
@@ -66,6 +67,7 @@ cached_frame build_frame(const cache_key& key, const origin& from)
     if (known && !(from.check_stale && cached_frame_is_stale(*known, key.name))) return known;
 
     frame_reading reading(key);
+    if (reading.found) return reading.found;
     const auto made = std::make_shared<img::image>();
     cache_key before = key;
     if (key.has_lut3d) {
@@ -157,13 +159,16 @@ shown_frame show(const cache_key& key, const origin& from, channel_view channels
 void read_frame_file(img::image& out, const cache_key& key)
 {
     using seconds = std::chrono::seconds;
+    TUtils::debugPrint("[Frames] Reading %s\n", key.name.c_str());
     const std::int32_t time = file_mtime(key.name);
     const auto now = std::chrono::floor<seconds>(std::chrono::system_clock::now()).time_since_epoch();
     img::load_image(out, key.name, {}, key.layer);
     out.source_path = key.name;
     // A renderer may be writing the file just now, and times count whole seconds. An earlier time than the
-    // file's has it read again when somebody looks for changes.
-    out.file_time = time >= now.count() ? time - 1 : time;
+    // file's has it read again when somebody looks for changes. A time that is far ahead comes from a clock
+    // that is wrong, and stays.
+    const std::int64_t ahead = time - now.count();
+    out.file_time = ahead == 0 || ahead == 1 ? time - 1 : time;
 }
 
 shown_frame cache_load_file_frame(const cache_key& key, bool check_stale, const img::transfer& tf,
@@ -218,20 +223,22 @@ std::shared_ptr<const img::image> cache_fetch_frame(const cache_key& key, const 
     return load_reporting(key.name, [&] { return keep_frame(key, from); });
 }
 
-void cache_preload_file_frame(const cache_key& key, const img::transfer& tf)
+std::shared_ptr<const img::image> cache_preload_file_frame(const cache_key& key, const img::transfer& tf)
 {
-    if (!img::is_supported_image(key.name)) return;
+    if (!img::is_supported_image(key.name)) return nullptr;
     try {
-        keep_frame(key, file_origin(key, false, tf));
+        return keep_frame(key, file_origin(key, false, tf));
     } catch (const std::exception&) {
+        return nullptr;
     }
 }
 
-void cache_preload_layer_frame(const cache_key& key, const track_info& layer, std::int32_t frame,
-                               const img::transfer& tf)
+std::shared_ptr<const img::image> cache_preload_layer_frame(const cache_key& key, const track_info& layer,
+                                                            std::int32_t frame, const img::transfer& tf)
 {
     try {
-        keep_frame(key, layer_origin(key, layer, frame, tf));
+        return keep_frame(key, layer_origin(key, layer, frame, tf));
     } catch (const std::exception&) {
+        return nullptr;
     }
 }

@@ -44,9 +44,9 @@ std::shared_ptr<const img::image> cache_fetch_frame(const cache_key& key, const 
                                                     const img::transfer& tf);
 
 // Only bring a frame into the cache; failures are silent, as the frame will be asked for again.
-void cache_preload_file_frame(const cache_key& key, const img::transfer& tf);
-void cache_preload_layer_frame(const cache_key& key, const track_info& layer, std::int32_t frame,
-                               const img::transfer& tf);
+std::shared_ptr<const img::image> cache_preload_file_frame(const cache_key& key, const img::transfer& tf);
+std::shared_ptr<const img::image> cache_preload_layer_frame(const cache_key& key, const track_info& layer,
+                                                            std::int32_t frame, const img::transfer& tf);
 
 // Decodes a file and nothing else. Throws as the file's format does.
 void read_frame_file(img::image& out, const cache_key& key);

@@ -12,6 +12,7 @@
 
 class folder_watch;
 struct awaited_frame;
+struct file_look;
 
 // What a held picture shows. Any other wish means another picture.
 struct shown_source {
@@ -51,4 +52,5 @@ struct held_media {
     std::shared_ptr<img::image> direct_source_image; // decoded without the cache
     cache_key direct_source_key;
     mutable std::shared_ptr<awaited_frame> asked_frame; // for its attributes
+    std::shared_ptr<file_look> look; // whether the shown file has changed, while it's under way
 };

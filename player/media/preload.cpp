@@ -1,18 +1,16 @@
 #include "player/media/preload.h"
 
+#include "platform/system.h"
 #include "platform/thread.h"
-#include "player/base/memory_load.h"
 #include "player/media/awaited_frame.h"
 #include "player/media/frame_cache.h"
+#include "player/media/reading_order.h"
 #include "player/media/track_info.h"
 
-#include <algorithm>
-#include <array>
 #include <chrono>
 #include <condition_variable>
-#include <deque>
 #include <exception>
-#include <iterator>
+#include <list>
 #include <mutex>
 #include <string>
 #include <thread>
@@ -21,28 +19,20 @@
 namespace {
 
 constexpr int threads = 4;
-
-struct preload_task {
-    std::shared_ptr<const track_info> layer; // null: nothing to do
-    std::int64_t next = 0;
-    std::int64_t end = 0;
-    std::int32_t step = 1;
-};
-
-struct awaited_task {
-    std::shared_ptr<const track_info> layer; // null: nothing to do
-    std::shared_ptr<awaited_frame> frame;
-};
+// With those that hang on disks.
+constexpr int most_threads = 24;
+// How long somebody waits for a frame that no thread has begun to read, in milliseconds. Then there is
+// another thread.
+constexpr std::int64_t patience = 500;
 
 struct preloader {
     std::mutex mutex;
-    std::deque<awaited_task> awaited; // these come before all others
+    reading_order order;
     std::condition_variable wake;
+    std::condition_variable wake_watch;
     std::condition_variable ended;
-    std::deque<preload_task> waiting;         // the oldest first
-    std::array<preload_task, threads> active; // one for each thread
-    int running = 0;                          // threads that have started and not ended
-    int reading = 0;                          // those that have a frame in hand
+    int running = 0; // readers that have started and not ended
+    bool watching = false;
     bool stop = false;
     cache_resolution_type resolution = cache_resolution_type::full;
 };
@@ -50,109 +40,129 @@ struct preloader {
 // Never destroyed: a thread may come back from a slow disk while the program ends.
 preloader& preload = *new preloader;
 
-// Takes a thread's next frame, if there is one. Called under the lock.
-struct frame_to_read {
-    std::shared_ptr<const track_info> layer;
-    std::int32_t frame = 0;
-    cache_resolution_type resolution = cache_resolution_type::full;
-};
-frame_to_read next_frame(preload_task& task)
+void serve(const reading_order::task& task)
 {
-    if (!task.layer && !preload.waiting.empty()) {
-        task = std::move(preload.waiting.front());
-        preload.waiting.pop_front();
-    }
-    if (!task.layer) return {};
-    const frame_to_read read{task.layer, static_cast<std::int32_t>(task.next), preload.resolution};
-    task.next += task.step;
-    if (task.next >= task.end) task = {};
-    return read;
-}
-
-// The same for frames that somebody waits for.
-awaited_task next_awaited()
-{
-    if (preload.awaited.empty()) return {};
-    awaited_task task = std::move(preload.awaited.front());
-    preload.awaited.pop_front();
-    return task;
-}
-
-void read(const awaited_task& task)
-{
-    if (task.frame.use_count() == 1) return; // nobody waits any more
+    frame_request& request = *task.request;
+    if (task.request.use_count() == 1) return; // nobody waits any more
     try {
-        task.layer->read_awaited_frame(*task.frame);
+        if (task.is_look)
+            task.layer->read_if_newer(static_cast<file_look&>(request));
+        else
+            task.layer->read_request(request);
     } catch (const std::exception&) { // no memory: there is no frame
     }
-    task.frame->arrived = true;
+    request.arrived = true;
     if (awaited_frame_arrived) awaited_frame_arrived();
 }
 
-void read_ahead(const frame_to_read& task)
+// Returns the frame's size in memory.
+std::int64_t read_ahead(const reading_order::task& task, std::int64_t bytes, cache_resolution_type resolution)
 {
     try {
-        if (memory_load_percent() < 100 - preload_free_memory_percent())
-            task.layer->preload_frame(task.frame, task.resolution);
-        else
+        if (!reading_order::make_room(task, bytes)) {
             clear_preload_queue();
+            return 0;
+        }
+        const cached_frame frame = task.layer->preload_frame(task.frame, resolution);
+        return frame ? frame_bytes(*frame) : 0;
     } catch (const std::exception&) { // no memory, not even for its name
     }
+    return 0;
 }
 
-void work(int index)
+void read_frames()
 {
-    platform::name_thread(("preload " + std::to_string(index + 1)).c_str());
+    platform::name_thread("preload");
     platform::lower_thread_priority(platform::thread_priority::below_normal);
     std::unique_lock lock(preload.mutex);
     while (!preload.stop) {
-        if (awaited_task task = next_awaited(); task.layer) {
-            lock.unlock();
-            read(task);
-            task = {};
-            lock.lock();
-            continue;
-        }
-        frame_to_read read = next_frame(preload.active[index]);
-        if (!read.layer) {
+        reading_order::place task;
+        if (!preload.order.next(task)) {
+            // Those that hung on a disk may have come back.
+            if (preload.running - preload.order.hanging_threads() > threads) break;
             preload.wake.wait(lock);
             continue;
         }
-        ++preload.reading;
+        const cache_resolution_type resolution = preload.resolution;
+        const std::int64_t bytes = preload.order.bytes_ahead();
         lock.unlock();
-        read_ahead(read);
-        read = {}; // the last to hold a layer closes its files, which may take time
+        std::int64_t read = 0;
+        if (task->request)
+            serve(*task);
+        else
+            read = read_ahead(*task, bytes, resolution);
+        // The last to hold a layer closes its files, which may take time.
+        std::exchange(task->layer, nullptr).reset();
         lock.lock();
-        --preload.reading;
+        if (preload.order.hanging_threads() > 0) preload.wake.notify_all(); // its folder may answer again
+        preload.order.done(task, read);
     }
     --preload.running;
     preload.ended.notify_all();
 }
 
-// Called under the lock. Threads that can't be started now are tried again with the next request.
+// Called under the lock, like the next. Without a thread now, the next request tries again.
+bool start_reader()
+{
+    try {
+        std::thread(read_frames).detach();
+    } catch (const std::exception&) {
+        return false;
+    }
+    ++preload.running;
+    return true;
+}
+
+// Sees to it that others are never short of readers because some hang on a disk.
+void watch_readers()
+{
+    platform::name_thread("preload watch");
+    std::unique_lock lock(preload.mutex);
+    while (!preload.stop) {
+        if (preload.order.is_empty()) {
+            preload.wake_watch.wait(lock);
+            continue;
+        }
+        preload.wake_watch.wait_for(lock, std::chrono::milliseconds(patience / 2));
+        const bool some_hang = preload.running - preload.order.hanging_threads() < threads;
+        if (preload.running < most_threads && (some_hang || preload.order.longest_wait() > patience))
+            start_reader();
+    }
+    preload.watching = false;
+    preload.ended.notify_all();
+}
+
 void start_threads()
 {
-    for (; preload.running < threads; ++preload.running) {
-        try {
-            std::thread(work, preload.running).detach();
-        } catch (const std::exception&) {
-            return;
-        }
+    while (preload.running < threads && start_reader()) {
+    }
+    if (preload.watching) return;
+    try {
+        std::thread(watch_readers).detach();
+        preload.watching = true;
+    } catch (const std::exception&) {
     }
 }
 
-// Takes out the tasks that fit. What they hold is let go after the lock.
-template <class Fits>
-void drop_tasks(Fits fits)
+template <class Task>
+void add(Task task)
 {
-    std::deque<preload_task> gone;
+    {
+        const std::lock_guard lock(preload.mutex);
+        if (preload.stop) return;
+        preload.order.add(std::move(task));
+        start_threads();
+    }
+    preload.wake.notify_one();
+    preload.wake_watch.notify_one();
+}
+
+template <class Fits>
+void drop_ranges(Fits fits)
+{
+    std::list<std::shared_ptr<reading_order::range>> gone;
     const std::lock_guard lock(preload.mutex);
-    const auto kept = std::stable_partition(preload.waiting.begin(), preload.waiting.end(),
-                                            [&](const preload_task& task) { return !fits(*task.layer); });
-    std::move(kept, preload.waiting.end(), std::back_inserter(gone));
-    preload.waiting.erase(kept, preload.waiting.end());
-    for (preload_task& task : preload.active)
-        if (task.layer && fits(*task.layer)) gone.push_back(std::exchange(task, {}));
+    gone = preload.order.remove(fits);
 }
 
 } // namespace
@@ -163,43 +173,36 @@ int preload_thread_count()
 }
 
 void start_preload(std::shared_ptr<const track_info> layer, std::int32_t first, std::int32_t end,
-                   std::int32_t step)
+                   std::int32_t step, std::uint64_t makes_go)
 {
-    {
-        const std::lock_guard lock(preload.mutex);
-        if (preload.stop) return;
-        preload.waiting.push_back({std::move(layer), first, end, step});
-        start_threads();
-    }
-    preload.wake.notify_one();
+    add(reading_order::range{
+        .layer = std::move(layer), .next = first, .end = end, .step = step, .makes_go = makes_go});
 }
 
-void preload_awaited_frame(std::shared_ptr<const track_info> layer, std::shared_ptr<awaited_frame> frame)
+void read_soon(std::shared_ptr<const track_info> layer, std::shared_ptr<awaited_frame> frame)
 {
-    {
-        const std::lock_guard lock(preload.mutex);
-        if (preload.stop) return;
-        preload.awaited.push_back({std::move(layer), std::move(frame)});
-        start_threads();
-    }
-    preload.wake.notify_one();
+    add(reading_order::task{.layer = std::move(layer), .request = std::move(frame)});
+}
+
+void read_soon(std::shared_ptr<const track_info> layer, std::shared_ptr<file_look> look)
+{
+    add(reading_order::task{.layer = std::move(layer), .request = std::move(look), .is_look = true});
 }
 
 void cancel_preload(std::int32_t layer_id)
 {
-    drop_tasks([=](const track_info& layer) { return layer.id == layer_id; });
+    drop_ranges([=](const track_info& layer) { return layer.id == layer_id; });
 }
 
 void clear_preload_queue()
 {
-    drop_tasks([](const track_info&) { return true; });
+    drop_ranges([](const track_info&) { return true; });
 }
 
 bool is_preload_idle()
 {
     const std::lock_guard lock(preload.mutex);
-    return preload.waiting.empty() && preload.reading == 0 &&
-           std::ranges::all_of(preload.active, [](const preload_task& task) { return !task.layer; });
+    return preload.order.is_idle();
 }
 
 bool stop_preload_threads()
@@ -210,8 +213,10 @@ bool stop_preload_threads()
     }
     clear_preload_queue();
     preload.wake.notify_all();
+    preload.wake_watch.notify_all();
     std::unique_lock lock(preload.mutex);
-    return preload.ended.wait_for(lock, std::chrono::seconds(4), [] { return preload.running == 0; });
+    return preload.ended.wait_for(lock, std::chrono::seconds(4),
+                                  [] { return preload.running == 0 && !preload.watching; });
 }
 
 void set_preload_cache_resolution(cache_resolution_type resolution)

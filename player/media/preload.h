@@ -6,24 +6,29 @@
 #include <memory>
 
 struct awaited_frame;
+struct file_look;
 struct track_info;
 
-// Four threads that read frames into the frame cache before they are shown. Layers ask for ranges with
-// track_info::request_preload; what is asked for first is read first.
+// Threads that read frames into the frame cache before they are shown. Layers ask for ranges with
+// track_info::request_preload; reading_order.h tells what is read first.
+//
+// There are four, and more while some hang on a disk.
 
 int preload_thread_count();
 
 // Reads source frames first, first + step, ... below `end` of a layer that nobody changes any more. The
-// threads start with the first request.
+// threads start with the first request. Reading ends where memory does; frames last used before `makes_go`,
+// on frame_use_time(), make room.
 void start_preload(std::shared_ptr<const track_info> layer, std::int32_t first, std::int32_t end,
-                   std::int32_t step);
+                   std::int32_t step, std::uint64_t makes_go = 0);
 // Reads one frame before all that was asked for above. If everybody else has let go of it by then, nobody
 // waits for it any more and it's left out.
-void preload_awaited_frame(std::shared_ptr<const track_info> layer, std::shared_ptr<awaited_frame> frame);
+void read_soon(std::shared_ptr<const track_info> layer, std::shared_ptr<awaited_frame> frame);
+void read_soon(std::shared_ptr<const track_info> layer, std::shared_ptr<file_look> look);
 // Drops what a layer has asked for; a frame that is being read is finished.
 void cancel_preload(std::int32_t layer_id);
 void clear_preload_queue();
-// Nothing is left to read. The queue also ends where memory does.
+// Nothing is left to read ahead, except from disks that hang. The queue also ends where memory does.
 bool is_preload_idle();
 // Ends the threads for good, at the end of the program. False when one still hangs on a disk after some
 // seconds: then the program has to end without destructors, or the thread meets what they leave.

@@ -2,6 +2,7 @@
 #include "player/base/memory_load.h"
 #include "player/base/parallel.h"
 #include "player/formats/format.h"
+#include "player/media/awaited_frame.h"
 #include "player/media/frame_cache.h"
 #include "player/media/preload.h"
 #include "player/media/track_info.h"
@@ -104,6 +105,67 @@ TEST_F(preloading, full_memory_ends_all_requests)
     EXPECT_EQ(layer.cached(), 0);
     layer.request_preload(false, 0, 20, true);
     EXPECT_TRUE(comes_true([&] { return layer.cached() == 20; }));
+}
+
+// Files of this kind lie on a disk that hangs.
+std::atomic<bool> hanging;
+struct hanging_fmt final : img::format {
+    const char* name() const override { return "hanging"; }
+    void load(img::image& out, const std::string&, const img::layer&) const override
+    {
+        while (hanging)
+            platform::sleep_ms(1);
+        out = img::construct_image("BGR", 8, 4, 4);
+    }
+} const hanging_files;
+const img::format_registration registration(hanging_files, {"hanging"});
+
+TEST_F(preloading, only_layers_on_a_disk_that_hangs_wait_for_it)
+{
+    hanging = true;
+    track_info slow;
+    slow.source_type = ti_source_type::sequence;
+    slow.path = "/nowhere/";
+    slow.frames = 8;
+    for (int i = 0; i < slow.frames; ++i)
+        slow.names.edit().push_back(std::to_string(i) + ".hanging");
+    const sequence fast(2);
+    slow.request_preload(false, 0, 8, true);
+    const auto await = [](track_info layer, int frame) {
+        const auto awaited = layer.await_frame(frame, {});
+        layer.start_reading(awaited);
+        return awaited;
+    };
+    const auto late = await(slow, 7);
+    platform::sleep_ms(50);
+    const auto wanted = await(fast, 0);
+    EXPECT_TRUE(comes_true([&] { return wanted->arrived.load(); }));
+    EXPECT_TRUE(wanted->frame);
+    EXPECT_FALSE(late->arrived);
+    fast.request_preload(false, 1, 2, false);
+    EXPECT_TRUE(comes_true([&] { return fast.has(1); }));
+    hanging = false;
+    EXPECT_TRUE(comes_true([&] { return late->arrived.load(); }));
+}
+
+// Where the cache holds few frames, only those that were passed make room for the next.
+TEST_F(preloading, frames_that_come_up_soon_stay)
+{
+    const sequence layer(10);
+    layer.request_preload(false, 0, 6, false);
+    ASSERT_TRUE(comes_true([&] { return layer.cached() == 6 && is_preload_idle(); }));
+    const std::uint64_t passed = frame_use_time();
+    for (int i = 5; i > 1; --i)
+        layer.touch_cached_frame(i, cache_resolution_type::full);
+    pretend_load(60);
+    layer.request_preload(false, 6, 7, false, passed);
+    EXPECT_TRUE(comes_true(is_preload_idle));
+    EXPECT_EQ(layer.cached(), 6) << "others have taken the memory: no frame would make room enough";
+    EXPECT_TRUE(drop_frames_used_before(passed, 1));
+    EXPECT_FALSE(layer.has(0));
+    EXPECT_TRUE(drop_frames_used_before(passed, 1));
+    EXPECT_FALSE(drop_frames_used_before(passed, 1));
+    EXPECT_EQ(layer.cached(), 4);
 }
 
 TEST_F(preloading, starts_and_stops_a_thousand_times)

@@ -13,6 +13,7 @@
 namespace jiv {
 class state;
 }
+struct frame_request;
 
 // What a layer needs to know of the composition that shows it.
 struct composition_context {
@@ -332,10 +333,15 @@ struct track_info : layer_record {
     bool can_preload() const;
     // Queues the timeline frames first .. end - 1 for the preload threads. `parallel` lets all of them work
     // on this layer at once.
-    void request_preload(bool caching_off, std::int32_t first, std::int32_t end, bool parallel) const;
+    // Frames last used before `makes_go`, on frame_use_time(), make room for these.
+    void request_preload(bool caching_off, std::int32_t first, std::int32_t end, bool parallel,
+                         std::uint64_t makes_go = 0) const;
     void cancel_preload() const;
+    // To be called when frames get other names or keys: what is on its way is of no use any more.
+    void source_changed();
     // Brings one source frame into the cache; what the preload threads do.
-    void preload_frame(std::int32_t source_frame, cache_resolution_type resolution) const;
+    std::shared_ptr<const img::image> preload_frame(std::int32_t source_frame,
+                                                    cache_resolution_type resolution) const;
     // Keeps the frame at a time in the cache for longer. Loads nothing.
     void touch_cached_frame(double time, cache_resolution_type resolution) const;
     // Whether a preload thread could still do something for the frame at a time.
@@ -344,13 +350,17 @@ struct track_info : layer_record {
     // --- Frames for those who can't wait, such as the window (track_waiting.cpp)
 
     // What has to be in memory for load_frame_fp() to show the frame. If that hasn't arrived yet,
-    // start_reading() it. Null when the layer shows the frame already, or there is none.
+    // start_reading() it. Null when the layer shows the frame already, or there is none. Whoever asks also
+    // has the layer look from time to time whether the file that it shows has changed.
     std::shared_ptr<awaited_frame> await_frame(std::int32_t source_frame, const composition_context& at);
     void start_reading(const std::shared_ptr<awaited_frame>& frame) const;
-    // What the preload threads do with it.
-    void read_awaited_frame(awaited_frame& frame) const;
     // Once it has arrived, before it's shown.
     void take_awaited_frame(const awaited_frame& frame);
+    // False after the layer got another source: nobody needs the frame any more.
+    bool still_shows(const awaited_frame& frame) const;
+    // What the preload threads do with requests.
+    void read_request(frame_request& frame, bool check_stale = false) const;
+    void read_if_newer(file_look& look) const;
 
     // --- Whether frames are in memory, and when to read them again (track_cache.cpp)
 
@@ -434,8 +444,10 @@ struct track_info : layer_record {
     bool file_has_changed(const img::frame_source& held, std::int64_t& last_check) const;
     bool failed_lately(std::int32_t source_frame) const;
     void note_result(std::int32_t source_frame, bool found) const;
-    std::shared_ptr<awaited_frame> describe_frame(std::int32_t source_frame,
-                                                  const composition_context& at) const;
+    void describe_frame(frame_request& frame, std::int32_t source_frame, const composition_context& at) const;
+    void look_for_newer_frame(std::int32_t source_frame, const composition_context& at);
+    void take_newer_frame();
+    void hold_direct_source(const frame_request& frame);
     // Has it read, and returns it once it has arrived.
     std::shared_ptr<const img::image> ask_for_frame(std::int32_t source_frame,
                                                     const composition_context& at) const;

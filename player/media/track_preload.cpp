@@ -23,7 +23,8 @@ bool track_info::can_preload() const
     return !disable_cache && is_image_like(source_type) && source_type != ti_source_type::image;
 }
 
-void track_info::request_preload(bool caching_off, std::int32_t first, std::int32_t end, bool parallel) const
+void track_info::request_preload(bool caching_off, std::int32_t first, std::int32_t end, bool parallel,
+                                 std::uint64_t makes_go) const
 {
     if (caching_off || !can_preload()) return;
     const std::int64_t from = std::max<std::int64_t>(std::int64_t{first} - begin, in_point());
@@ -39,7 +40,7 @@ void track_info::request_preload(bool caching_off, std::int32_t first, std::int3
         const auto end_frame = static_cast<std::int32_t>((to_in_cycle - 1) * frames / cycle + 1);
         const int tasks = parallel && source_type == ti_source_type::sequence ? preload_thread_count() : 1;
         for (int i = 0; i < tasks && frame < end_frame; i++)
-            start_preload(copy, frame++, end_frame, tasks);
+            start_preload(copy, frame++, end_frame, tasks, makes_go);
     };
     // Where the layer repeats, its first frames follow the last.
     const std::int64_t start = from % cycle;
@@ -53,15 +54,14 @@ void track_info::cancel_preload() const
     ::cancel_preload(id);
 }
 
-void track_info::preload_frame(std::int32_t source_frame, cache_resolution_type resolution) const
+std::shared_ptr<const img::image> track_info::preload_frame(std::int32_t source_frame,
+                                                            cache_resolution_type resolution) const
 {
-    if (source_frame < 0 || disable_cache || !is_image_like(source_type)) return;
+    if (source_frame < 0 || disable_cache || !is_image_like(source_type)) return nullptr;
     const cache_key key = frame_cache_key(source_frame, resolution, tf);
-    if (key.name.empty()) return;
-    if (is_reader_kind(source_type))
-        cache_preload_layer_frame(key, *this, source_frame, tf);
-    else
-        cache_preload_file_frame(key, tf);
+    if (key.name.empty()) return nullptr;
+    return is_reader_kind(source_type) ? cache_preload_layer_frame(key, *this, source_frame, tf)
+                                       : cache_preload_file_frame(key, tf);
 }
 
 void track_info::touch_cached_frame(double time, cache_resolution_type resolution) const

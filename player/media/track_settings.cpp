@@ -90,6 +90,7 @@ void track_info::select_image_layer(const img::layer& wanted)
 {
     if (wanted == layer) return;
     layer = wanted;
+    source_changed();
     invalidate_images();
     clear_frame_states();
 }

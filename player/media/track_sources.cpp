@@ -89,6 +89,7 @@ void track_info::take_source(const track_info& other)
     brush_frames = other.brush_frames;
 
     held.waveform_peaks.clear();
+    source_changed();
     invalidate_images(); // the other layer's pictures have its own grading
     clear_direct_source();
     held.watcher.reset();
@@ -119,6 +120,7 @@ void track_info::relocate_source(const std::string& folder, bool force)
             path = below;
     }
     if (path != old_path) {
+        source_changed();
         clear_frame_states();
         find_versions();
     }
@@ -156,6 +158,7 @@ bool track_info::embed_source()
 
 void track_info::detach_media()
 {
+    source_changed();
     release_media();
     close_readers();
     clear_frame_states();

@@ -69,6 +69,7 @@ bool track_info::set_version(const std::string& wanted)
     version = wanted;
     open_source();
     version = wanted;
+    source_changed();
     invalidate_images();
     clear_direct_source();
     clear_frame_states();
@@ -107,6 +108,7 @@ void track_info::step_image(bool backwards, const composition_context& at, img::
 
     path = folder + *next;
     name = *next;
+    source_changed();
     invalidate_images();
     clear_direct_source();
     clear_frame_states();

@@ -5,48 +5,50 @@
 #include "player/media/preload.h"
 #include "player/media/track_info.h"
 
-std::shared_ptr<awaited_frame> track_info::describe_frame(std::int32_t source_frame,
-                                                          const composition_context& at) const
+#include <utility>
+
+void track_info::describe_frame(frame_request& frame, std::int32_t source_frame,
+                                const composition_context& at) const
 {
-    const auto frame = std::make_shared<awaited_frame>();
-    frame->layer_id = id;
-    frame->source_frame = source_frame;
-    frame->past_cache = reads_directly(at);
-    frame->key = frame->past_cache ? direct_key(source_frame)
-                                   : frame_cache_key(source_frame, at.resolution, load_transfer());
-    return frame;
+    frame.source_frame = source_frame;
+    frame.past_cache = reads_directly(at);
+    frame.key = frame.past_cache ? direct_key(source_frame)
+                                 : frame_cache_key(source_frame, at.resolution, load_transfer());
 }
 
 std::shared_ptr<const img::image> track_info::ask_for_frame(std::int32_t source_frame,
                                                             const composition_context& at) const
 {
-    const auto frame = describe_frame(source_frame, at);
-    if (!held.asked_frame || held.asked_frame->key != frame->key ||
-        held.asked_frame->past_cache != frame->past_cache) {
-        held.asked_frame = frame;
+    const auto frame = std::make_shared<awaited_frame>();
+    frame->layer_id = id;
+    describe_frame(*frame, source_frame, at);
+    std::shared_ptr<awaited_frame>& asked = held.asked_frame;
+    if (!asked || asked->key != frame->key || asked->past_cache != frame->past_cache) {
+        asked = frame;
         start_reading(frame);
     }
-    return held.asked_frame->arrived ? held.asked_frame->frame : nullptr;
+    return asked->arrived ? asked->frame : nullptr;
 }
 
 std::shared_ptr<awaited_frame> track_info::await_frame(std::int32_t source_frame,
                                                        const composition_context& at)
 {
     if (source_frame < 0 || !is_image_like(source_type)) return nullptr;
+    take_newer_frame();
     const shown_source wanted = wanted_source(source_frame, at);
     if (wanted.name.empty() || failed_lately(source_frame)) return nullptr;
-    const bool shown = held.decoded_frame && held.current_source_fp == wanted;
-    if (shown && !is_file_check_due(held.last_check_time_fp)) return nullptr;
-
-    const auto frame = describe_frame(source_frame, at);
-    if (shown) {
-        frame->is_shown = true;
-        frame->file_time = held.decoded_frame->file_time;
-    } else if (!frame->past_cache) {
-        frame->frame = find_frame_in_memory(frame->key);
-    } else if (held.direct_source_key == frame->key) {
-        frame->frame = held.direct_source_image;
+    if (held.decoded_frame && held.current_source_fp == wanted) {
+        look_for_newer_frame(source_frame, at);
+        return nullptr;
     }
+
+    const auto frame = std::make_shared<awaited_frame>();
+    frame->layer_id = id;
+    describe_frame(*frame, source_frame, at);
+    if (!frame->past_cache)
+        frame->frame = find_frame_in_memory(frame->key);
+    else if (held.direct_source_key == frame->key)
+        frame->frame = held.direct_source_image;
     frame->arrived = frame->frame != nullptr;
     return frame;
 }
@@ -54,18 +56,18 @@ std::shared_ptr<awaited_frame> track_info::await_frame(std::int32_t source_frame
 void track_info::start_reading(const std::shared_ptr<awaited_frame>& frame) const
 {
     const layer_record& record = *this;
-    preload_awaited_frame(std::make_shared<track_info>(record), frame);
+    read_soon(std::make_shared<track_info>(record), frame);
 }
 
-void track_info::read_awaited_frame(awaited_frame& frame) const
+bool track_info::still_shows(const awaited_frame& frame) const
 {
-    if (frame.is_shown) {
-        const std::int32_t time = file_mtime(frame.key.name);
-        if (time == 0 || time == frame.file_time) return; // a file that is gone leaves its picture
-    }
+    return frame_source_name(frame.source_frame) == frame.key.name && layer == frame.key.layer;
+}
+
+void track_info::read_request(frame_request& frame, bool check_stale) const
+{
     if (!frame.past_cache) {
-        frame.frame =
-            cache_fetch_frame(frame.key, *this, frame.source_frame, frame.is_shown, load_transfer());
+        frame.frame = cache_fetch_frame(frame.key, *this, frame.source_frame, check_stale, load_transfer());
         return;
     }
     const auto image = std::make_shared<img::image>();
@@ -74,14 +76,51 @@ void track_info::read_awaited_frame(awaited_frame& frame) const
 
 void track_info::take_awaited_frame(const awaited_frame& frame)
 {
-    if (frame.is_shown) {
-        if (!frame.frame) return;
-        if (held.current_source_fp.frame == frame.source_frame) invalidate_images();
-    } else if (!frame.frame) {
+    if (!frame.frame)
         note_result(frame.source_frame, false);
-    }
-    if (frame.past_cache && frame.frame) {
-        held.direct_source_image = std::const_pointer_cast<img::image>(frame.frame);
-        held.direct_source_key = frame.key;
-    }
+    else if (frame.past_cache)
+        hold_direct_source(frame);
+}
+
+// --- Files that change while they are shown
+
+// One look at a time: a server that doesn't answer costs one thread, however long it takes.
+void track_info::look_for_newer_frame(std::int32_t source_frame, const composition_context& at)
+{
+    if (held.look || !is_file_check_due(held.last_check_time_fp)) return;
+    const auto look = std::make_shared<file_look>();
+    describe_frame(*look, source_frame, at);
+    look->file_time = held.decoded_frame->file_time;
+    held.look = look;
+    const layer_record& record = *this;
+    read_soon(std::make_shared<track_info>(record), look);
+}
+
+void track_info::read_if_newer(file_look& look) const
+{
+    const std::int32_t time = file_mtime(look.key.name);
+    // A file that is gone leaves its picture.
+    if (time != 0 && time != look.file_time) read_request(look, true);
+}
+
+void track_info::take_newer_frame()
+{
+    if (!held.look || !held.look->arrived) return;
+    const std::shared_ptr<file_look> look = std::exchange(held.look, nullptr);
+    if (!look->frame) return;
+    if (held.current_source_fp.frame == look->source_frame) invalidate_images();
+    if (look->past_cache) hold_direct_source(*look);
+}
+
+void track_info::hold_direct_source(const frame_request& frame)
+{
+    held.direct_source_image = std::const_pointer_cast<img::image>(frame.frame);
+    held.direct_source_key = frame.key;
+}
+
+void track_info::source_changed()
+{
+    cancel_preload();
+    held.look.reset();
+    held.asked_frame.reset();
 }

@@ -42,8 +42,7 @@ void show_popup_menu(const popup_menu& entries)
             continue;
         }
         const menu_entry entry = given.command.empty() ? given : entry_of_command(given.command);
-        // A single ampersand would underline the character behind it.
-        QAction* const action = menu.addAction(QString::fromStdU16String(entry.text).replace("&", "&&"));
+        QAction* const action = menu.addAction(QString::fromStdU16String(entry.text));
         action->setEnabled(entry.enabled);
         if (entry.checked) {
             if (entry.group != 0) {

@@ -37,21 +37,14 @@ bool shown_moment::moment::needs_the_same(const moment& other) const
                       });
 }
 
-// Files of shown frames are looked at on the way.
 shown_moment::moment shown_moment::moment_at(jiv::state& document, double time)
 {
     const composition_context context = document.context_at(time);
     moment result{time, {}};
     for (const int index : needed_layers(document)) {
         track_info& layer = document.layer_at(index);
-        const auto frame = layer.await_frame(layer.source_frame_index_at(time), context);
-        if (!frame) continue;
-        if (frame->is_shown) {
-            start_reading(document, frame);
-            newer_files_.push_back(frame);
-        } else {
+        if (const auto frame = layer.await_frame(layer.source_frame_index_at(time), context))
             result.needed.push_back(frame);
-        }
     }
     return result;
 }
@@ -59,9 +52,12 @@ shown_moment::moment shown_moment::moment_at(jiv::state& document, double time)
 // What has been asked for last and is complete makes all before it old.
 void shown_moment::take_arrived(jiv::state& document)
 {
-    std::erase_if(newer_files_, [&](const auto& frame) {
-        if (frame->arrived) take(document, *frame);
-        return frame->arrived.load();
+    // A layer may show something else meanwhile, and its old frames may never come.
+    std::erase_if(asked_for_, [&](const moment& asked) {
+        return std::ranges::any_of(asked.needed, [&](const auto& frame) {
+            const track_info* const layer = document.layer_by_id(frame->layer_id);
+            return !layer || !layer->still_shows(*frame);
+        });
     });
     const auto last =
         std::find_if(asked_for_.rbegin(), asked_for_.rend(), [](const moment& m) { return m.has_arrived(); });

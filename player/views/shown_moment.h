@@ -33,8 +33,7 @@ class shown_moment
 
     std::vector<moment> asked_for_; // the oldest first
     std::optional<double> shown_;
-    frames newer_files_; // of frames that are shown
-    frames held_;        // what the preview is about to show
+    frames held_; // what the preview is about to show
     bool waiting_ = false;
 };
 

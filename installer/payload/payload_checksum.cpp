@@ -1,6 +1,0 @@
-#include "installer/payload/payload_checksum.h"
-
-bool verifyPayloadChecksum(const char*)
-{
-    return false;
-}
