@@ -79,6 +79,7 @@ struct file_info {
 std::optional<file_info> examine(std::string_view path);
 
 int remove_file(std::string_view path);
+int make_executable(std::string_view path);                  // for everybody who may read it
 int rename_file(std::string_view from, std::string_view to); // replaces `to`
 int make_directory(std::string_view path);                   // one level; an existing folder is EEXIST
 int make_private_directory(std::string_view path);           // the same, for nobody but its user to look into

@@ -44,6 +44,12 @@ void prepare_process();
 // The first time that the system asks this process to end (Ctrl-C, kill, the end of the session), a byte can
 // be read from the descriptor that this returns; the second time ends it at once. -1 on failure.
 int watch_for_termination();
+// For programs that must not be ended in the middle of their work: each time calls this on a thread of its
+// own, and nothing else happens. Called once, before threads exist.
+void call_on_termination(void (*handler)());
+
+// True when this process may change what belongs to the whole machine.
+bool is_administrator();
 // Numbers are read and written with a point. Call it again after a toolkit has adopted the user's locale.
 void use_point_in_numbers();
 

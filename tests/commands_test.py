@@ -26,6 +26,10 @@ class Commands(PlayerTest):
         subprocess.run(["localedef", "-i", "de_DE", "-f", "UTF-8", locales / "de_DE.UTF-8"], check=True)
         self.prints(*set_them, *fields, out=expected, LANG="de_DE.UTF-8", LC_ALL="de_DE.UTF-8", LOCPATH=str(locales))
 
+    def test_workspaces(self):
+        shown = "--print=%{pp_visible} %{infobar_visible}"
+        self.prints("--playback-workspace", shown, "--classic-workspace", shown, out=["0 0", "1 1"])
+
     def test_expressions_and_references(self):
         self.prints("--zoom=7/2*10", "--print=%{zoom}", "--zoom+=5", "--print=%%{zoom} %%%{global:zoom} 50%%",
                     "--var:name=zoom", "--print=%{global:%{var:name}}",

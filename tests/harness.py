@@ -32,14 +32,27 @@ import re
 import shlex
 import shutil
 import subprocess
+import sys
 import tempfile
 import time
 import unittest
 from pathlib import Path
 
-main = unittest.main
 source = Path(__file__).resolve().parent.parent
 programs = Path(os.environ.get("ZANTOR_PROGRAMS", source / "build/bin"))
+
+
+def main():
+    """Runs the file's tests in a network of their own: whoever else runs a player on this machine gets none of our
+    words, and we get none of theirs."""
+    alone = ["unshare", "--map-root-user", "--net", "sh", "-c", 'ip link set lo up && exec "$@"', "sh"]
+    if "ZANTOR_ALONE" not in os.environ and subprocess.run([*alone, "true"], capture_output=True).returncode == 0:
+        os.environ["ZANTOR_ALONE"] = "1"
+        os.execvp(alone[0], [*alone, sys.executable, *sys.argv])
+    unittest.main()
+
+
+main_alone = main  # for tests that are being written
 
 
 def wait_for(condition, what, seconds=30):
@@ -177,15 +190,10 @@ class Program:
         self.log.close()
 
 
-class PlayerTest(unittest.TestCase):
-    screen = None  # one for the whole file, made when a test first needs it
-
-    def run(self, result=None):
-        self.result = result
-        super().run(result)
+class ProgramTest(unittest.TestCase):
+    """What tests of both programs need."""
 
     def setUp(self):
-        self.faults = self._faults()
         self.folder = Path(tempfile.mkdtemp(prefix="zantor-test-"))
         self.addCleanup(shutil.rmtree, self.folder, ignore_errors=True)
 
@@ -200,10 +208,43 @@ class PlayerTest(unittest.TestCase):
         subprocess.run([*shlex.split(command), str(path)], check=True)
         return str(path)
 
-    def run_player(self, *words, seconds=60, **environment):
-        """Runs the player without a display to its end: .returncode, .stdout and .stderr."""
-        return subprocess.run([programs / "zantorplayer", *words], cwd=self.folder, text=True, timeout=seconds,
-                              env=self.environment(**environment), stdin=subprocess.DEVNULL, capture_output=True)
+    def run_program(self, *command, seconds=60, **environment):
+        """Runs a program without a display to its end: .returncode, .stdout and .stderr. Line ends stay."""
+        done = subprocess.run(command, cwd=self.folder, timeout=seconds, env=self.environment(**environment),
+                              stdin=subprocess.DEVNULL, capture_output=True)
+        done.stdout, done.stderr = done.stdout.decode(), done.stderr.decode()
+        return done
+
+
+class InstallerTest(ProgramTest):
+    """Installers run as root, or as somebody whom the files take for root. Their registry and their temporary files
+    are in the test's folder."""
+
+    as_root = [] if os.geteuid() == 0 else ["unshare", "--map-root-user"]
+
+    def environment(self, **more):
+        temporary = self.folder / "temporary"
+        temporary.mkdir(exist_ok=True)
+        return super().environment(**{"TMPDIR": str(temporary), "ZANTOR_REGISTRY": str(self.folder / "registry"), **more})
+
+    def run_installer(self, *words, installer=programs / "installer", **environment):
+        return self.run_program(*self.as_root, installer, *words, **environment)
+
+
+class PlayerTest(ProgramTest):
+    screen = None  # one for the whole file, made when a test first needs it
+
+    def run(self, result=None):
+        self.result = result
+        super().run(result)
+
+    def setUp(self):
+        super().setUp()
+        self.faults = self._faults()
+
+    def run_player(self, *words, **environment):
+        """Runs the player without a display to its end."""
+        return self.run_program(programs / "zantorplayer", *words, **environment)
 
     def start_player(self, *words, **environment):
         """Starts the player on the screen; the test's end ends it."""

@@ -22,9 +22,18 @@ class Window(PlayerTest):
 
     def test_a_larger_interface(self):
         frame = self.file("frame.png", "convert -size 320x200 xc:rgb(200,100,50)")
-        window = self.start_player("--transient", "--pp_visible=0", frame, QT_FONT_DPI="120").window()
-        self.assertEqual(window.size[0], 1360 * 5 // 4)
-        self.shown(window, (200, 100, 50), at=(850, 400))
+        for larger in ({"QT_FONT_DPI": "120"}, {"QT_SCALE_FACTOR": "1.25"}):
+            window = self.start_player("--transient", "--pp_visible=0", frame, **larger).window()
+            self.assertEqual(window.size[0], 1360 * 5 // 4)
+            self.shown(window, (200, 100, 50), at=(850, 400))
+
+    def test_opens_as_its_first_words_say(self):
+        frame = self.file("frame.png", "convert -size 320x200 xc:rgb(200,100,50)")
+        words = ("--transient", "--pp_visible=0", "--infobar_visible=0", frame)
+        self.shown(self.start_player(*words, "--reset_pan_and_zoom").window(), (200, 100, 50), at=(30, 10))
+        window = self.start_player(*words, "--toggle_fullscreen").window()
+        self.shown(window, (200, 100, 50), at=(110, 10))
+        self.assertEqual(window.size, (1920, 1080))
 
     def test_ends_while_a_file_hangs(self):
         self.file("frame.0002.png", "mkfifo")

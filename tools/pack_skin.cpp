@@ -1,8 +1,9 @@
 // pack_skin OUTPUT [NAME.svg NAME.png]...
 //
 // Packs the pictures of the interface for player/image/skin.h. Each comes as its source and as what was drawn
-// of it at twice its size. The origin of the source's coordinates is the picture's anchor: what lies at 0,0
-// in the drawing is put on the point at which the program draws it.
+// of it at twice its size; the latter has the picture's name, since one source is drawn in several colours.
+// The origin of the source's coordinates is the picture's anchor: what lies at 0,0 in the drawing is put on
+// the point at which the program draws it.
 
 #include "player/base/packer.h"
 #include "player/base/paths.h"
@@ -98,7 +99,7 @@ int main(int argc, char** argv)
             path = argv[i];
             const view_box box = read_view_box(path);
             // The program asks for its pictures under these names, whatever they were drawn with.
-            images[path_stem(path) + ".tga"] = make_image(read_png(argv[i + 1], box), box);
+            images[path_stem(argv[i + 1]) + ".tga"] = make_image(read_png(argv[i + 1], box), box);
         }
         path = argv[1];
         write(path, images);

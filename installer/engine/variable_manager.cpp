@@ -1,5 +1,7 @@
 #include "installer/engine/variable_manager.h"
 
+#include "utility/edit_text.h"
+
 using TUtils::ErrorCode;
 
 ErrorCode VariableManager::init(const char* alias, PredefinedVariablesCallback* predefined, PConsole* log)
@@ -42,4 +44,10 @@ TUtils::CharString VariableManager::expandToString(const char* expression, bool)
 int VariableManager::evaluateCondition(const char* condition)
 {
     return !condition || std::string_view(condition) != "0";
+}
+
+int VariableManager::setFromAssignment(const char* assignment)
+{
+    const TUtils::CharString name = TUtils::substringBetween(assignment, '[', ']');
+    return setValue(name.c_str(), TUtils::substringBetween(assignment, '\'', '\'').c_str());
 }

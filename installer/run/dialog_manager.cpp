@@ -134,6 +134,11 @@ void DialogManager::onOperationFinished()
     if (record && stepsOn(*record, false) > 0) shiftNext(1);
 }
 
+int DialogManager::exitCode(int result) const
+{
+    return result == 0 && installer_.installationFailed() && !ui_.ignoreErrors() ? -1 : result;
+}
+
 bool DialogManager::requestCancel()
 {
     if (!ui_.onCancelRequest(position_)) return false;

@@ -34,6 +34,9 @@ class DialogManager : public DialogWalk
     bool isFinished() const { return finished_; }   // past the last page, or astray
     bool isCancelled() const { return cancelled_; } // the user has agreed to stop
     int lastOperationResult() const { return lastResult_; }
+    // The program's, from the run's own result: later pages may have gone well, and still the product isn't
+    // there.
+    int exitCode(int result) const;
 
     // A button's action: parts between semicolons, or "[NAME]='value'".
     void performButtonActions(const char* actions);
@@ -54,6 +57,10 @@ class DialogManager : public DialogWalk
     bool startOperationIfAny(DialogPosition page, DialogRecord& record);
     void endOperation();
 
+    bool findNext(DialogPosition& page);
+    bool findPrevious(DialogPosition& page);
+    int enter(DialogPosition page);
+    void goAstray();
     int showDialog(int dialog);
     int showSubDialog(DialogPosition page);
     void runLeaveTriggers();

@@ -1,6 +1,9 @@
 #include "installer/run/dialog_manager.h"
 #include "installer/run/page_actions.h"
 
+#include <algorithm>
+#include <vector>
+
 // From page to page.
 
 bool DialogManager::holds(const char* condition)
@@ -39,48 +42,88 @@ int DialogManager::shiftNext(int steps)
             finished_ = true;
             break;
         }
-        if (next.dialog >= installer_.getDialogCount()) {
+        runLeaveTriggers();
+        if (!findNext(next)) {
             const DialogPosition now = position_;
             PConsole::print(
                 log_, "ERROR: Bad dialog next shifting. Current dialogs: (%d, %d) - Next dialogs: (%d, %d)",
                 now.dialog, now.subDialog, next.dialog, next.subDialog);
-            lastResult_ = 1;
-            finished_ = true;
+            goAstray();
             break;
         }
-        runLeaveTriggers();
-        int stepsOn = 0;
-        const DialogRecord* dialog = nullptr; // a dialog that is entered, with or without a sub-dialog
-        if (next.subDialog + 1 < installer_.getSubDialogCount(next.dialog)) {
-            ++next.subDialog;
-            if (!holds(installer_.getDialog(next)->condition.c_str())) continue;
-            setTaskState(next.dialog, position_.load().subDialog,
-                         lastResult_ != 0 ? TaskState::failed : TaskState::done);
-        } else {
-            dialog = installer_.getDialog({++next.dialog, -1});
-            const int subDialogs = installer_.getSubDialogCount(next.dialog);
-            next.subDialog = subDialogs > 0 ? 0 : -1;
-            if (!dialog) continue; // behind the last one
-            if (!holds(dialog->condition.c_str())) {
-                next.subDialog = subDialogs - 1; // its sub-dialogs are passed with it
-                continue;
-            }
-            stepsOn = showDialog(next.dialog);
-        }
-        if (next.subDialog >= 0) stepsOn = std::max(stepsOn, showSubDialog(next));
-
-        // A check page that found nothing is passed at once, any other keeps the user.
-        for (const DialogRecord* entered :
-             {dialog, static_cast<const DialogRecord*>(installer_.getDialog(next))}) {
-            if (!entered || !entered->dialogCondition) continue;
-            if (!entered->dialogCondition->evaluate(installer_, ui_)) return 0;
-            stepsOn = 1;
-        }
-        steps += stepsOn - 1;
+        const int further = enter(next);
+        if (further < 0) break;
+        steps += further - 1;
     }
     return 0;
 }
 
+// The next page whose conditions hold. A dialog takes its sub-dialogs with it. False behind the last one.
+bool DialogManager::findNext(DialogPosition& page)
+{
+    for (;;) {
+        if (page.subDialog + 1 < installer_.getSubDialogCount(page.dialog)) {
+            ++page.subDialog;
+            if (holds(installer_.getDialog(page)->condition.c_str())) return true;
+            continue;
+        }
+        const DialogRecord* dialog = installer_.getDialog({++page.dialog, -1});
+        if (!dialog) return false;
+        const int subDialogs = installer_.getSubDialogCount(page.dialog);
+        page.subDialog = subDialogs > 0 ? 0 : -1;
+        if (holds(dialog->condition.c_str())) return true;
+        page.subDialog = subDialogs - 1;
+    }
+}
+
+bool DialogManager::findPrevious(DialogPosition& page)
+{
+    for (;;) {
+        if (page.subDialog > 0) {
+            setTaskState(page.dialog, page.subDialog, TaskState::unreached);
+            --page.subDialog;
+        } else if (page.dialog > 0) {
+            page = {page.dialog - 1, -1};
+            if (!holds(installer_.getDialog(page)->condition.c_str())) continue;
+            page.subDialog = installer_.getSubDialogCount(page.dialog) - 1;
+        } else {
+            return false;
+        }
+        if (holds(installer_.getDialog(page)->condition.c_str())) return true;
+    }
+}
+
+// Shows the page, and its dialog if that is a new one. Returns 1 to go on at once, -1 when the page holds the
+// user.
+int DialogManager::enter(DialogPosition page)
+{
+    const DialogPosition old = position_;
+    std::vector<DialogPosition> entered;
+    if (page.dialog != old.dialog) {
+        entered.push_back({page.dialog, -1});
+    } else {
+        setTaskState(old.dialog, old.subDialog, lastResult_ != 0 ? TaskState::failed : TaskState::done);
+    }
+    if (page.subDialog >= 0) entered.push_back(page);
+
+    int further = 0;
+    for (const DialogPosition& part : entered)
+        further = std::max(further, part.subDialog < 0 ? showDialog(part.dialog) : showSubDialog(part));
+    // A check page that found nothing is passed at once.
+    for (const DialogPosition& part : entered) {
+        const DlgConditionRef condition = installer_.getDialog(part)->dialogCondition;
+        if (!condition) continue;
+        if (!condition->evaluate(installer_, ui_)) return -1;
+        further = 1;
+    }
+    return further;
+}
+
+void DialogManager::goAstray()
+{
+    lastResult_ = 1;
+    finished_ = true;
+}
 // A check page that holds the user looks again before he goes on.
 bool DialogManager::mayLeave()
 {
@@ -106,31 +149,16 @@ bool DialogManager::mayLeave()
 
 void DialogManager::shiftBack(int steps)
 {
-    DialogPosition back = position_;
-    while (steps > 0) {
-        if (back.subDialog > 0) {
-            setTaskState(back.dialog, back.subDialog, TaskState::unreached);
-            --back.subDialog;
-        } else if (back.dialog > 0) {
-            --back.dialog;
-            back.subDialog = installer_.getSubDialogCount(back.dialog) - 1;
-            if (!holds(installer_.getDialog({back.dialog, -1})->condition.c_str())) {
-                back.subDialog = -1; // its sub-dialogs are passed with it
-                continue;
-            }
-        } else {
-            const DialogPosition now = position_;
-            PConsole::print(log_,
-                            "ERROR: Bad dialog back shifting. Current dialog: %d, current subdialog: %d",
-                            now.dialog, now.subDialog);
-            lastResult_ = 1;
-            finished_ = true;
-            return;
-        }
-        if (holds(installer_.getDialog(back)->condition.c_str())) --steps;
+    const DialogPosition old = position_;
+    DialogPosition back = old;
+    for (; steps > 0; --steps) {
+        if (findPrevious(back)) continue;
+        PConsole::print(log_, "ERROR: Bad dialog back shifting. Current dialog: %d, current subdialog: %d",
+                        old.dialog, old.subDialog);
+        goAstray();
+        return;
     }
-    if (back == position_.load()) return;
-    if (back.dialog != position_.load().dialog) showDialog(back.dialog);
+    if (back.dialog != old.dialog) showDialog(back.dialog);
     if (back.subDialog >= 0) showSubDialog(back);
 }
 

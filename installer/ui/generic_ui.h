@@ -28,6 +28,7 @@ class GenericUI : public InstallerUI
     bool ignoreErrors() const override { return ignoreErrors_; }
     const char* getUIName() const override { return "GenericUI"; }
     void setExitCode(int code) override { exitCode_ = code; }
+    bool hasExitCode() const { return exitCode_.has_value(); }
 
   protected:
     Installer* installer_ = nullptr;

@@ -237,6 +237,14 @@ int remove_file(std::string_view path)
     return result_of(unlink(native_path(path).c_str()));
 }
 
+int make_executable(std::string_view path)
+{
+    const std::string native = native_path(path);
+    struct stat now;
+    if (stat(native.c_str(), &now) != 0) return errno;
+    return result_of(chmod(native.c_str(), now.st_mode | (now.st_mode & 0444) >> 2));
+}
+
 int rename_file(std::string_view from, std::string_view to)
 {
     return result_of(rename(native_path(from).c_str(), native_path(to).c_str()));

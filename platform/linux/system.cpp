@@ -61,6 +61,11 @@ void prepare_process()
     if (null > 2) close(null);
 }
 
+bool is_administrator()
+{
+    return geteuid() == 0;
+}
+
 int watch_for_termination()
 {
     static int ends[2] = {-1, -1};
@@ -77,6 +82,22 @@ int watch_for_termination()
         if (old.sa_handler != SIG_IGN) sigaction(signal, &action, nullptr);
     }
     return ends[0];
+}
+
+void call_on_termination(void (*handler)())
+{
+    sigset_t signals;
+    sigemptyset(&signals);
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP}) {
+        struct sigaction now = {};
+        sigaction(signal, nullptr, &now);
+        if (now.sa_handler != SIG_IGN) sigaddset(&signals, signal);
+    }
+    pthread_sigmask(SIG_BLOCK, &signals, nullptr); // the threads to come inherit it
+    std::thread([signals, handler] {
+        for (int signal = 0;;)
+            if (sigwait(&signals, &signal) == 0) handler();
+    }).detach();
 }
 
 void use_point_in_numbers()

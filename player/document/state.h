@@ -490,7 +490,7 @@ class state
     void align_selected_layers(layer_point which); // at the current frame
     void shift_selected_layer(int frames);         // a single one
     bool can_position_after() const;
-    void layer_position_after(); // each begins where the next selected one beneath ends
+    void layer_position_after();                    // each begins where the next selected one beneath ends
     void resize_selected_layer(int begin, int end); // shows its only picture for so long
 
     // How many there are (state_copies.cpp). Deleting the selected ones can be undone.
@@ -595,6 +595,8 @@ class state
     std::uint64_t saved_composition_hash_ = 0;
     bool timeline_length_fixed_ = false; // the first layer doesn't change it
     bool was_full_screen_ = false;       // at the last fit_zoom
+    point_fp windowed_pan_;              // before the full screen
+    int windowed_zoom_ = 100;
     bool selection_changed_ = true;
 
   private:

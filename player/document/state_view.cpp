@@ -38,10 +38,17 @@ void state::fit_zoom(int view_width, int view_height)
 {
     const bool full_screen = shell.full_screen();
     const bool switched = full_screen != was_full_screen_;
-    const bool untouched = pan_position_ == point_fp() && zoom_factor2_ == 100;
-    const bool left_full_screen = switched && !full_screen;
-    const bool fit = !left_full_screen && (untouched || switched);
+    const bool fit = switched || (pan_position_ == point_fp() && zoom_factor2_ == 100);
     was_full_screen_ = full_screen;
+    if (switched && !full_screen) {
+        pan_position_ = windowed_pan_;
+        zoom_factor2_ = windowed_zoom_;
+        return;
+    }
+    if (switched) {
+        windowed_pan_ = pan_position_;
+        windowed_zoom_ = zoom_factor2_;
+    }
     reset_pan();
     reset_zoom();
     if (!fit) return;

@@ -60,12 +60,16 @@ TEST_F(view, fitting_alternates_with_100_percent)
     document.fit_zoom(640, 760);
     EXPECT_EQ(document.zoom_factor2_, 100);
 
+    document.set_zoom(3);
     document.set_pan({5, 0});
     full_screen(true);
     document.fit_zoom(640, 760);
     EXPECT_EQ(document.zoom_factor2_, 200);
     EXPECT_EQ(document.pan().x, 0);
     full_screen(false);
+    document.fit_zoom(640, 760);
+    EXPECT_EQ(document.zoom_factor2_, 300) << "the window has a view of its own";
+    EXPECT_EQ(document.pan().x, 5);
     document.fit_zoom(640, 760);
     EXPECT_EQ(document.zoom_factor2_, 100);
 

@@ -8,6 +8,8 @@
 #include <QApplication>
 #include <QFont>
 
+#include <cstdlib>
+
 namespace {
 
 // Whatever an event leads to may run out of memory. That costs its user this one step and not the
@@ -78,6 +80,7 @@ QApplication* application_object()
     const passing_variable platforms("QT_QPA_PLATFORM", chosen.value_or(usable_platforms()));
     // Our pixels are those of the screen: the interface has a scale of its own.
     QCoreApplication::setAttribute(Qt::AA_DisableHighDpiScaling);
+    const double larger = wanted_scale();
     const passing_variable scale("QT_SCALE_FACTOR", ""), ratio("QT_DEVICE_PIXEL_RATIO", "");
     request_opengl();
     // The desktop finds our icon and groups our windows by this name.
@@ -92,6 +95,9 @@ QApplication* application_object()
     platform::use_point_in_numbers();
     // Where it isn't installed, the system would take a much wider one. It knows about Arial and Verdana.
     QFont::insertSubstitution("Tahoma", "Liberation Sans");
+    QFont font = QApplication::font(); // of menus and dialogs
+    font.setPointSizeF(font.pointSizeF() * larger);
+    QApplication::setFont(font);
     without_display = !chosen && QGuiApplication::platformName() == "offscreen";
     return application;
 }
@@ -100,6 +106,13 @@ void destroy_application_object()
 {
     delete application;
     application = nullptr;
+}
+
+double wanted_scale()
+{
+    const double factor =
+        std::strtod(platform::get_environment("QT_SCALE_FACTOR").value_or("").c_str(), nullptr);
+    return factor >= 0.1 && factor <= 100 ? factor : 1;
 }
 
 bool is_without_display()

@@ -7,7 +7,8 @@
 #include "player/shell/pixel_readout.h"
 #include "player/shell/popup_menus.h"
 #include "player/shell/ui_scale.h"
-#include "player/views/preview_area.h"
+#include "player/shell/window_areas.h"
+#include "player/widgets/clipboard.h"
 
 #include <QGuiApplication>
 
@@ -42,7 +43,14 @@ void connect_document()
     jiv::shell.wake = wake;
     jiv::shell.show_menu = show_popup_menu;
     jiv::shell.choose_color = choose_color_dialog;
-    jiv::shell.clipboard_color = clipboard_get_color;
+    jiv::shell.clipboard_color = [](lib::color& color) {
+        const std::optional<lib::color> held = clipboard_get_color();
+        color = held.value_or(color);
+        return held.has_value();
+    };
+    jiv::shell.caching_switched = [](bool on) {
+        areas().option_bar.show_button(option_area::preload_button, on);
+    };
     jiv::shell.composition_path = [] { return current_composition_path(); };
 
     draw_pixel_readout = draw_pixel_values;

@@ -166,7 +166,10 @@ void input_dispatch::cancel_drag(ui::point pointer)
 
 void input_dispatch::follow_pointer(ui::point pointer)
 {
-    if (const auto drag = drag_) drag->move(pointer);
+    if (const auto drag = drag_)
+        drag->move(pointer);
+    else
+        handler_at(pointer); // buttons look different under it, and no longer once it has left the window
 }
 
 void input_dispatch::draw_feedback(img::image& window, ui::point pointer, bool tracked)

@@ -16,6 +16,7 @@
 #include <QMainWindow>
 #include <QScreen>
 #include <QSocketNotifier>
+#include <QStyle>
 #include <QTimer>
 
 #include <cstdio>
@@ -23,11 +24,27 @@
 
 namespace {
 
+class player_window final : public QMainWindow
+{
+    // The window manager has keys of its own for the full screen.
+    void changeEvent(QEvent* event) override
+    {
+        QMainWindow::changeEvent(event);
+        if (event->type() != QEvent::WindowStateChange || isFullScreen() == was_full_screen_) return;
+        was_full_screen_ = isFullScreen();
+        follow_full_screen();
+        request_repaint();
+    }
+
+    bool was_full_screen_ = false;
+};
+
 QMainWindow* window = nullptr;
 bool opengl = true;
 bool exit_flag = false;
 bool transient = false;
 QSize pending_size;
+bool pending_full_screen = false;
 std::string composition_path;
 
 void update_window_title()
@@ -50,16 +67,18 @@ int run_main_window()
 {
     if (exit_flag) return 0;
 
-    const auto owner = std::make_unique<QMainWindow>();
+    const auto owner = std::make_unique<player_window>();
     window = owner.get();
     const double s = ui_scale_factor();
-    const QSize room = window->screen()->availableSize();
+    const int title_bar = window->style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    const QSize room = window->screen()->availableSize() - QSize(0, title_bar);
     window->resize(QSize(math::truncated(1360 * s), math::truncated(920 * s)).boundedTo(room));
     window->setMinimumSize(math::truncated(440 * s), math::truncated(330 * s));
     opengl = opengl && is_opengl_usable();
     open_view();
     update_window_title();
     restore_window_placement(*window);
+    if (pending_full_screen) toggle_full_screen();
     window->show();
     if (!pending_size.isEmpty()) set_window_size(pending_size.width(), pending_size.height());
 
@@ -146,12 +165,10 @@ void fit_window_to_layers()
 
 void toggle_full_screen()
 {
-    if (!window) return;
-    window->setWindowState(window->windowState() ^ Qt::WindowFullScreen);
-    // Its size is still on the way.
-    if (main_window_is_full_screen()) lay_out_window(screen_size().x, screen_size().y);
-    reset_pan_and_zoom();
-    request_repaint();
+    if (window)
+        window->setWindowState(window->windowState() ^ Qt::WindowFullScreen);
+    else
+        pending_full_screen = !pending_full_screen;
 }
 
 void set_current_composition_path(const std::string& path)
@@ -213,13 +230,6 @@ ui::point view_size()
     if (!window) return {};
     const QWidget& view = *window->centralWidget();
     return {view.width(), view.height()};
-}
-
-ui::point screen_size()
-{
-    const QScreen* const screen = window ? window->screen() : QGuiApplication::primaryScreen();
-    if (!screen) return {};
-    return {screen->geometry().width(), screen->geometry().height()};
 }
 
 void set_view_cursor(Qt::CursorShape shape)

@@ -25,12 +25,13 @@ bool is_transient();
 void use_opengl(bool on);
 void view_has_failed();
 
-// For a window in its normal state: the new size around the same centre. Asked for before there is a window,
-// it is the size to open with.
+// What is asked for before there is a window holds when it opens.
+
+// For a window in its normal state: the new size around the same centre.
 void set_window_size(int width, int height);
+void toggle_full_screen();
 // The window shows all visible layers, or the mask, and nothing else.
 void fit_window_to_layers();
-void toggle_full_screen();
 
 // The file of the composition, which the title names; empty when it has none.
 void set_current_composition_path(const std::string& path);
@@ -48,6 +49,5 @@ ui::point main_window_position();
 ui::point main_window_size();
 ui::point main_window_cursor_pos(); // relative to the view, like all points of the interface
 ui::point view_size();
-ui::point screen_size();
 void set_view_cursor(Qt::CursorShape shape);
 void repaint_view();

@@ -42,7 +42,8 @@ void show_popup_menu(const popup_menu& entries)
             continue;
         }
         const menu_entry entry = given.command.empty() ? given : entry_of_command(given.command);
-        QAction* const action = menu.addAction(QString::fromStdU16String(entry.text));
+        // A single ampersand would underline the character behind it.
+        QAction* const action = menu.addAction(QString::fromStdU16String(entry.text).replace("&", "&&"));
         action->setEnabled(entry.enabled);
         if (entry.checked) {
             if (entry.group != 0) {

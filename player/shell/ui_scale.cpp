@@ -14,7 +14,8 @@ double ui_scale_factor()
         application_object();
         const QScreen* const screen = QGuiApplication::primaryScreen();
         if (!screen) return 1.0;
-        return ui_scale_for_dpi(std::min(screen->logicalDotsPerInchX(), screen->logicalDotsPerInchY()));
+        const double dpi = std::min(screen->logicalDotsPerInchX(), screen->logicalDotsPerInchY());
+        return ui_scale_for_dpi(dpi * wanted_scale());
     }();
     return factor;
 }

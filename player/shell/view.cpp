@@ -81,6 +81,7 @@ class view final : public image_widget_client
             ui::focus_type_char(c);
         follow_input();
     }
+    void released() override { follow_input(); }
     void drop_files(const std::vector<std::string>& paths, Qt::KeyboardModifiers held) override;
     void display_failed() override { view_has_failed(); }
 

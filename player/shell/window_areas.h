@@ -1,15 +1,17 @@
 #pragma once
 
 #include "player/views/preview_area.h"
+#include "player/widgets/control_bar.h"
+#include "player/widgets/option_bar.h"
 
 // The areas that the window's picture is made of. Each is drawn and asked for what lies under the mouse; one
 // that is null leaves its place empty until there is such an area to stand here itself. They begin with the
 // first call, once the interface's scale is known.
 struct window_areas {
     preview_area preview{jiv::document()};
-    ui_object* option_bar = nullptr;
-    ui_object* control_bar = nullptr;
-    ui_object* full_screen_control_bar = nullptr; // comes up at the lower edge
+    option_area option_bar{jiv::document(), 20};
+    control_area control_bar{jiv::document(), 20, 78, {78, 25}};
+    control_area_fs full_screen_control_bar{jiv::document(), -23, 55, {54, 22}}; // comes up at the lower edge
     ui_object* timeline = nullptr;
     ui_object* tracks = nullptr;
     ui_object* property_panel = nullptr;

@@ -1,6 +1,7 @@
 #include "player/commands/command_table.h"
 #include "player/shell/commands.h"
 #include "player/shell/main_window.h"
+#include "player/shell/workspace.h"
 #include "player/widgets/window_layout.h"
 
 namespace {
@@ -20,6 +21,9 @@ void register_window_commands()
         {"reset_pan_and_zoom", "Reset pan and zoom, or zoom to fit window if already reset",
          reset_pan_and_zoom},
         {"fit_to_mask", "Zoom to fit mask", fit_zoom_to_mask},
+
+        {"classic-workspace", "~", [] { switch_workspace(classic_workspace); }},
+        {"playback-workspace", "~", [] { switch_workspace(playback_workspace); }},
 
         {"attach", "Attach to an existing Zantor Player and pass it the rest of the command line",
          heard_at_start},

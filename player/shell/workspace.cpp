@@ -4,6 +4,7 @@
 #include "player/document/state.h"
 #include "player/shell/heartbeat.h"
 #include "player/shell/ui_scale.h"
+#include "player/shell/window_areas.h"
 
 #include <QCoreApplication>
 
@@ -40,6 +41,7 @@ void switch_workspace(int wanted)
     const bool back = wanted == classic_workspace;
     document.set_pp_visible(back && classic.panel);
     document.set_infobar_visible(back && classic.info_bar);
+    areas().option_bar.rebuild();
     request_repaint();
 }
 

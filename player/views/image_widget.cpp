@@ -99,6 +99,10 @@ bool image_widget::handle_event(QEvent& event)
         client.key_press(press.key(), press.text().toStdU16String());
         break;
     }
+    case QEvent::KeyRelease:
+    case QEvent::Leave:
+        client.released();
+        return false;
     case QEvent::InputMethod:
         client.type_text(static_cast<QInputMethodEvent&>(event).commitString().toStdU16String());
         break;

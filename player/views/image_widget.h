@@ -24,6 +24,8 @@ class image_widget_client
     virtual void key_press(int key, const std::u16string& text) = 0;
     // From an input method, such as the keys for accents.
     virtual void type_text(const std::u16string& text) = 0;
+    // A key was released, or the pointer has left: what the window shows may depend on it.
+    virtual void released() = 0;
     // Files that were dropped on the widget.
     virtual void drop_files(const std::vector<std::string>& paths, Qt::KeyboardModifiers held) = 0;
 

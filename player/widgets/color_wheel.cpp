@@ -78,7 +78,7 @@ class ui_cs_drag_handler final : public ui::value_drag<img::color_fp>
     }
 };
 
-// The picture's size around its middle.
+// Lengths grow with the interface, as pictures do.
 math::rect<int> area_around(ui::point middle, int left, int top, int right, int bottom)
 {
     const double s = jiv::shell.ui_scale();
@@ -110,12 +110,11 @@ void ui_color_wheel::draw(img::image& target, ui::point origin)
     constexpr lib::color mark{255, 111, 119, 134};
     const offset tint = tint_of(get_());
     const double unit = unit_on_wheel * jiv::shell.ui_scale();
-    const int x = middle.x + math::nearest(unit * tint.x), y = middle.y + math::nearest(unit * tint.y);
-    for (const math::rect<int>& piece : {math::rect<int>{x - 6, y, x - 3, y + 1},
-                                         {x, y - 6, x + 1, y - 3},
-                                         {x, y, x + 1, y + 1},
-                                         {x + 4, y, x + 7, y + 1},
-                                         {x, y + 4, x + 1, y + 7}})
+    const ui::point at{middle.x + math::nearest(unit * tint.x), middle.y + math::nearest(unit * tint.y)};
+    // A cross with a gap around its middle.
+    for (const math::rect<int>& piece :
+         {area_around(at, -6, 0, -3, 1), area_around(at, 0, -6, 1, -3), area_around(at, 0, 0, 1, 1),
+          area_around(at, 4, 0, 7, 1), area_around(at, 0, 4, 1, 7)})
         img::fill_rect(target, piece, mark);
 }
 

@@ -7,11 +7,32 @@
 
 #include <algorithm>
 
+namespace {
+
+// As much of its beginning or of its end as there is room for, and dots for the rest.
+std::u16string shorten(const std::u16string& text, std::size_t most, int room, bool keep_end)
+{
+    const auto fits = [room](const std::u16string& part) {
+        return img::measure_text(part, 0, "panel.value").x <= room;
+    };
+    const auto is_second_half = [&](std::size_t at) { return text[at] >= 0xdc00 && text[at] < 0xe000; };
+    if (text.empty() || (text.size() <= most && fits(text))) return text;
+    for (std::size_t size = std::min(most, text.size() - 1); size > 0; --size) {
+        const std::size_t cut = keep_end ? text.size() - size : size;
+        if (is_second_half(cut)) continue;
+        const std::u16string part = keep_end ? u"..." + text.substr(cut) : text.substr(0, cut) + u"...";
+        if (fits(part)) return part;
+    }
+    return u"...";
+}
+
+} // namespace
+
 ui_text_field::ui_text_field(ui::point position, std::function<bool()> enabled,
                              std::function<std::u16string()> get,
                              std::function<void(const std::u16string&)> set)
     : ui_field(position, std::move(enabled), 140, ui::colors::typed), get_(std::move(get)),
-      set_(std::move(set)), shown_(static_cast<std::size_t>(16 * jiv::shell.ui_scale()))
+      set_(std::move(set))
 {
 }
 
@@ -48,17 +69,22 @@ void ui_text_field::double_clicked()
         start_typing();
 }
 
-std::u16string ui_text_field::shown_while_typing(const std::u16string& typed) const
+// For its text, with the mark behind what is typed.
+int ui_text_field::room() const
 {
-    return typed.size() > shown_ ? u"..." + typed.substr(typed.size() - shown_) : typed;
+    return width() - math::truncated(12 * jiv::shell.ui_scale());
 }
 
-void ui_text_field::draw_value(img::image& target, ui::point centre, const math::rect<int>& box)
+std::u16string ui_text_field::shown_while_typing(const std::u16string& typed) const
+{
+    return shorten(typed, shown_, room(), true);
+}
+
+void ui_text_field::draw_value(img::image& target, ui::point centre, const math::rect<int>&)
 {
     constexpr lib::color text{255, 171, 171, 171}, disabled_text{255, 103, 106, 113};
     std::u16string shown = is_enabled() ? get_() : u"---";
-    if (shown.size() > shown_) shown = shown.substr(0, shown_) + u"...";
     std::ranges::replace(shown, u'\n', u' ');
-    img::draw_text(shown, box.width(), "panel.value", target, centre,
+    img::draw_text(shorten(shown, shown_, room(), false), 0, "panel.value", target, centre,
                    is_enabled() && !is_read_only() ? text : disabled_text, 1, 1);
 }

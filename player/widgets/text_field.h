@@ -24,9 +24,11 @@ class ui_text_field : public ui_field
     void draw_value(img::image& target, ui::point centre, const math::rect<int>& box) override;
 
   private:
+    int room() const;
+
     std::function<std::u16string()> get_;
     std::function<void(const std::u16string&)> set_;
     std::function<void()> double_click_;
-    std::size_t shown_;
+    std::size_t shown_ = 16;
     std::string hint_key_ = "panel.text_field_hint";
 };

@@ -5,10 +5,25 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace {
 
 ui::point size;
+
+// The pan and the zoom.
+struct outlook {
+    jiv::state::point_fp pan;
+    double zoom = 1;
+    friend bool operator==(const outlook&, const outlook&) = default;
+};
+// While it is as it was made to fit, it follows a window whose size is still changing.
+std::optional<outlook> fitted;
+
+outlook present_outlook()
+{
+    return {jiv::document().pan_position(), jiv::document().zoom()};
+}
 
 double scale()
 {
@@ -49,7 +64,14 @@ int property_panel_width()
 
 void lay_out_window(int width, int height)
 {
+    if (size == ui::point{width, height}) return;
     size = {width, height};
+    if (fitted == present_outlook()) {
+        jiv::document().reset_pan();
+        jiv::document().reset_zoom();
+        reset_pan_and_zoom();
+        if (jiv::shell.full_screen()) fitted = present_outlook();
+    }
 }
 
 int visible_track_rows()
@@ -107,6 +129,14 @@ void reset_pan_and_zoom()
 {
     using mask = jiv::state::mask_type_t;
     jiv::state& document = jiv::document();
+    if (size.x <= 0) {
+        const bool fits = !fitted && present_outlook() == outlook();
+        document.reset_pan();
+        document.reset_zoom();
+        fitted = fits ? std::optional<outlook>(outlook()) : std::nullopt;
+        return;
+    }
+    fitted.reset();
     ui::point room{preview_width(), layout_height()};
     if (!jiv::shell.full_screen() &&
         (document.mask_type() == mask::crop || document.mask_type() == mask::crop_safe)) {
@@ -114,6 +144,16 @@ void reset_pan_and_zoom()
         room = {std::min(room.x, shown.width), std::min(room.y, shown.height)};
     }
     document.fit_zoom(room.x, room.y);
+}
+
+void follow_full_screen()
+{
+    if (size.x > 0) {
+        reset_pan_and_zoom();
+        if (jiv::shell.full_screen()) fitted = present_outlook();
+    } else if (jiv::shell.full_screen()) {
+        fitted = outlook(); // unless somebody has chosen another one
+    }
 }
 
 ui::point window_size_to_fit()

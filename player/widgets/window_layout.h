@@ -27,8 +27,11 @@ ui::point window_point_to_preview_centre(ui::point at);
 
 void fit_zoom_to_window();
 void fit_zoom_to_mask();
-// Goes back to 100 percent; where the view is there already, it fits the window.
+// Goes back to 100 percent; where the view is there already, it fits the window, or waits for one that has
+// yet to open.
 void reset_pan_and_zoom();
+// For a window that has just entered the full screen, where the picture fits, or left it.
+void follow_full_screen();
 // The size in which the window shows all visible layers, or the mask, and nothing else; empty when there is
 // nothing to see. The pan brings them into the middle.
 ui::point window_size_to_fit();

@@ -1,4 +1,4 @@
-#include "player/shell/desktop.h"
+#include "player/widgets/desktop.h"
 
 #include "platform/path.h"
 #include "player/base/paths.h"

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+// What the packer writes into the finished program.
+
+// The rules of CommandLineOverride.
+std::string overrideBlock();
+// Where the payload begins in the program's own file; nothing while it has none.
+std::optional<std::int32_t> payloadOffset();

@@ -1,0 +1,120 @@
+#include "installer/front/run_context.h"
+#include "installer/front/uninstaller_copies.h"
+#include "platform/environment.h"
+#include "platform/file.h"
+#include "platform/named_event.h"
+#include "platform/path.h"
+#include "platform/process.h"
+#include "platform/system.h"
+#include "utility/files.h"
+
+#include <cerrno>
+#include <string>
+#include <vector>
+
+using TUtils::CharString;
+using TUtils::ErrorCode;
+
+namespace {
+
+constexpr const char* here = "uninstallationMain";
+
+// The copy that does the work.
+ErrorCode uninstall(RunContext& run)
+{
+    platform::signal_event("TavroUninstallerStart");
+    const CommandLineArguments& arguments = run.arguments;
+    if (auto error = run.installer.init(arguments.log->c_str(), 0, initUninstall, PayloadKind::actionLog))
+        return ErrorCode::wrap(std::move(error), here, -1, "Uninstallation initialization failed.");
+    if (!run.ui.isWindowed() && arguments.quiet > 0 && !arguments.automatic) {
+        run.ui.showMessage("Using '-quiet' option, without '-auto'. Uninstallation may block for input.",
+                           nullptr, MessageKind::warning);
+    }
+    return runDialogs(run, arguments.automatic ? "autoUninstall" : "uninstall", here,
+                      "Initialization of input provider failed.");
+}
+
+std::vector<std::string> wordsForCopy(const CommandLineArguments& arguments, const char* program,
+                                      const char* log)
+{
+    std::vector<std::string> words = {program, std::string("-uninstall=") + log,
+                                      std::string("-uninstallApp=") + arguments.uninstallApp->c_str(),
+                                      "-child"};
+    if (arguments.gui == 0) words.push_back("-gui=0");
+    words.push_back("-quiet=" + std::to_string(arguments.quiet));
+    if (arguments.automatic) words.push_back("-auto");
+    if (arguments.debug != 0) words.push_back("-debug=" + std::to_string(arguments.debug));
+    return words;
+}
+
+std::string commandLine(const std::vector<std::string>& words)
+{
+    std::string line;
+    for (const std::string& word : words)
+        line += (line.empty() ? "\"" : " \"") + word + "\"";
+    return line;
+}
+
+// Starts the copy, or the installed program where the temporary folder lets no programs run: it can be
+// removed while it runs. The uninstaller goes on alone, unless it has questions to ask on our terminal.
+int startCopy(RunContext& run, std::vector<std::string> words, const std::string& installedProgram)
+{
+    const bool asks = !run.ui.isWindowed() && !run.arguments.automatic;
+    const std::string folder = platform::absolute_path(TUtils::getTempPath());
+    platform::override_environment("TMPDIR", folder); // a relative one means nothing in there
+    const platform::program_settings settings = {.folder = folder, .own_session = !asks};
+    int error = 0;
+    for (const std::string& program : {words[0], installedProgram}) {
+        words[0] = program;
+        platform::process uninstaller;
+        error = uninstaller.start(words, settings);
+        if (error == EACCES) {
+            removeUninstallerCopy(program.c_str());
+            continue;
+        }
+        if (error == 0) run.ui.setExitCode(asks ? uninstaller.wait().value_or(-1) : 0);
+        break;
+    }
+    return error;
+}
+
+ErrorCode startUninstaller(RunContext& run)
+{
+    const char* log = run.arguments.log->c_str();
+    const CharString logCopy = copyForUninstaller(log, ".log");
+    if (logCopy.isNull())
+        return ErrorCode::make(here, -2, "Unable to copy uninstaller log file (%s -> %s).", log,
+                               TUtils::getTempPath());
+    char program[1560];
+    if (!TUtils::getModuleFileName(program, sizeof program))
+        return ErrorCode::make(here, -3, "Unable to obtain module file name!");
+    const CharString programCopy = copyForUninstaller(program, ".dll");
+    if (programCopy.isNull() || platform::make_executable(programCopy.view()) != 0) {
+        removeUninstallerCopy(logCopy.c_str());
+        return ErrorCode::make(here, -4, "Unable to copy installer executable (%s -> %s).", program,
+                               TUtils::getTempPath());
+    }
+    const auto words = wordsForCopy(run.arguments, programCopy.c_str(), logCopy.c_str());
+    PConsole::print(&run.log, "Calling uninstaller process. Command line: %s", commandLine(words).c_str());
+    run.log.close().release();
+    if (const int error = startCopy(run, words, program)) {
+        removeUninstallerCopy(logCopy.c_str());
+        removeUninstallerCopy(programCopy.c_str());
+        return ErrorCode::make(here, -5, "Unable to create uninstall process! (%s)",
+                               platform::error_text(error).c_str());
+    }
+    run.uninstallerStarted = true;
+    return ErrorCode::make(here, 1, "All fine");
+}
+
+} // namespace
+
+ErrorCode uninstallationMain(RunContext& run)
+{
+    if (!run.arguments.log || !run.arguments.uninstallApp) {
+        return ErrorCode::make(here, -1,
+                               "Action log and uninstall app name are required, but were not specified.");
+    }
+    PConsole::print(&run.log, "Uninstalling. Uninstall file: %s", run.arguments.log->c_str());
+    return run.arguments.child ? uninstall(run) : startUninstaller(run);
+}

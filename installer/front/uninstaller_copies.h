@@ -1,0 +1,12 @@
+#pragma once
+
+#include "utility/char_string.h"
+#include "utility/error_code.h"
+
+// An uninstaller removes the program and the action log that it was started with. So it works from copies of
+// both in the temporary folder.
+
+// Makes a copy that only its user may read. A null name is a failure.
+TUtils::CharString copyForUninstaller(const char* source, const char* extension);
+// Removes a copy; any other file stays.
+void removeUninstallerCopy(const char* path);

@@ -1,0 +1,121 @@
+#include "player/widgets/option_bar.h"
+
+#include "player/base/messages.h"
+#include "player/commands/command_table.h"
+#include "player/document/shell_services.h"
+#include "player/image/ticks.h"
+#include "player/widgets/option_table.h"
+
+#include <algorithm>
+
+namespace {
+
+int scaled(double length)
+{
+    return math::truncated(length * jiv::shell.ui_scale());
+}
+
+bool command_exists(const std::string& name)
+{
+    return std::ranges::any_of(list_commands(), [&](const command* known) { return known->usage == name; });
+}
+
+} // namespace
+
+option_button::option_button(ui::point position, ui::point size, entry what)
+    : button(position, img::rect_around_point({}, size.x, size.y)), entry_(std::move(what)),
+      enabled_(entry_.left_command.empty() || command_exists(entry_.left_command))
+{
+}
+
+void option_button::activate()
+{
+    if (!entry_.left_command.empty()) execute_command(entry_.left_command);
+    if (entry_.left_click) entry_.left_click();
+}
+
+void option_button::right_click()
+{
+    if (entry_.right_click) entry_.right_click();
+}
+
+void option_button::draw_state(img::image& target, ui::point at, const math::rect<int>&, state shown)
+{
+    std::string name = entry_.image;
+    if (entry_.image_form) name += entry_.image_form();
+    if (shown == disabled) return draw_skin_image(target, at, name + "_inactive");
+    // Held down, it already shows what the release will bring.
+    const bool active = entry_.active && entry_.active();
+    if (active != (shown == held) && !name.ends_with("_pressed")) name += "_pressed";
+    if (shown != normal) name += "_over";
+    draw_skin_image(target, at, name);
+}
+
+std::u16string option_button::hint(ui::point)
+{
+    const std::u16string text = translate(entry_.hint_key);
+    return entry_.hint ? entry_.hint(text) : text;
+}
+
+option_area::option_area(jiv::state& document, int y) : document_(document), y_(scaled(y))
+{
+    rebuild();
+}
+
+int option_area::add(int x, std::vector<option_button::entry> table)
+{
+    const int step = scaled(24), gap = scaled(16), side = scaled(25);
+    for (option_button::entry& entry : table) {
+        const bool separates = entry.image == option_separator;
+        const ui::point place{separates ? x - (step - gap) / 2 : x, y_};
+        const ui::point size = separates ? ui::point{} : ui::point{side, side};
+        buttons_.push_back(std::make_shared<option_button>(place, size, std::move(entry)));
+        x += separates ? gap : step;
+    }
+    return x;
+}
+
+void option_area::rebuild()
+{
+    buttons_.clear();
+    if (document_.workspace_mode() != 0) {
+        add(scaled(-365), playback_options(document_));
+        last_button_minimum_x_ = scaled(500);
+        return;
+    }
+    add(scaled(-701), left_options(document_));
+    last_button_minimum_x_ = add(scaled(300), right_options(document_)) + scaled(16);
+    add(last_button_minimum_x_, {panel_option(document_)});
+    show_button(preload_button, !document_.caching_disabled());
+}
+
+void option_area::show_button(int index, bool enabled)
+{
+    if (index >= 0 && index < std::ssize(buttons_))
+        buttons_[static_cast<std::size_t>(index)]->set_enabled(enabled);
+}
+
+// It stands above the panel that it shows, where there is room.
+void option_area::place_last_button(int width)
+{
+    if (document_.workspace_mode() != 0) return;
+    const double s = jiv::shell.ui_scale();
+    const int above_panel = math::truncated(width / 2 - 103.5 * s - 10 * s);
+    buttons_.back()->set_position({std::max(last_button_minimum_x_, above_panel), y_});
+}
+
+ui::mouse_handler* option_area::hit_test(ui::point at, ui::point origin, ui::point size)
+{
+    place_last_button(size.x);
+    ui::mouse_handler* hit = nullptr;
+    for (const auto& button : buttons_)
+        if (ui::mouse_handler* const handler = button->hit_test(at, origin, size)) hit = handler;
+    return hit;
+}
+
+void option_area::draw(img::image& target, ui::point origin)
+{
+    place_last_button(target.width);
+    for (const auto& button : buttons_)
+        button->draw(target, origin);
+}

@@ -1,0 +1,44 @@
+"""The buttons below the preview. Their places are those of the first window, without its menu bar."""
+
+from harness import PlayerTest, main, wait_for
+
+play_forward, repeat_mode, red, safe_area, panel = (680, 865), (914, 865), (259, 865), (980, 865), (1246, 865)
+
+
+class Bars(PlayerTest):
+    def start(self, *words):
+        self.player = self.start_player("--transient", *words)
+        self.window = self.player.window()
+        self.top = self.window.size[1] - 920
+
+    def value(self, field):
+        known = len(self.player.output())
+        self.run_player("--attach", f"--print=%{{{field}}}")
+        return wait_for(lambda: self.player.output()[known:], f"answer for {field}").strip()
+
+    def click(self, place):
+        self.window.click(place[0], place[1] + self.top)
+
+    def test_buttons_change_the_composition(self):
+        self.start()
+        for place, field, after_clicks in [(play_forward, "global:playing_forward", ["1", "0"]),
+                                           (repeat_mode, "global:repeat_type", ["none"]),
+                                           (red, "global:view_type", ["r_grayscale"]),
+                                           (safe_area, "global:safe_area", ["blue"]),
+                                           (panel, "global:pp_visible", ["0"])]:
+            for value in after_clicks:
+                self.click(place)
+                wait_for(lambda: self.value(field) == value, f"{field} {value}")
+
+    def test_full_screen_has_a_way_out(self):
+        self.start()
+        size = self.window.size
+        self.run_player("--attach", "--toggle_fullscreen")
+        wait_for(lambda: self.window.size == (1920, 1080), "full screen")
+        self.window.move(900, 1050)
+        self.window.click(1920 - 35, 1080 - 26)
+        wait_for(lambda: self.window.size == size, "window of its old size")
+
+
+if __name__ == "__main__":
+    main()

@@ -1,0 +1,111 @@
+"""The installer without a product: its options, its log and what it was packed with."""
+
+import os
+import re
+import shutil
+import struct
+import unittest
+
+from harness import InstallerTest, main, programs
+
+no_payload = "The installer is missing the installer binary and has none specified on the command line.\n"
+
+
+class Start(InstallerTest):
+    def test_options(self):
+        for words, status, output, errors in [
+            ("foo", 255, "", "ERROR: Command line couldn't be parsed. Exiting!\n"),
+            ("-testRun foo", 0, "", ""),
+            ("-gui=0", 254, "[Zantor Group Installer Error]\n" + no_payload, ""),
+            ("-gui=0 -quiet=x -ignoreErrors=y", 3, "",
+             "Invalid value set to parameter 3 (ignoreErrors)\r\nInvalid value set to parameter 2 (quiet)\n"),
+            ("-gui=0 -debug=x", 2, None, "Invalid value set to argument -debug parameter\n"),
+            ("-gui=0 -uninstall=a.log", 255, "[Zantor Group Installer Error]\n"
+             "Action log and uninstall app name are required, but were not specified.\n", ""),
+        ]:
+            with self.subTest(words):
+                done = self.run_installer(*words.split())
+                self.assertEqual((done.returncode, done.stderr), (status, errors))
+                if output is not None:
+                    self.assertEqual(done.stdout, output)
+
+    def test_help(self):
+        for words, options in [("-help", 7), ("-h=2", 13), ("-HELP=2 -uninstall=a.log", 13)]:
+            done = self.run_installer("-gui=0", *words.split())
+            self.assertEqual((done.returncode, done.stdout.count("\n    -")), (0, options), words)
+
+    def test_debug_log_is_a_new_file_for_root_alone(self):
+        temporary, other = self.folder / "t", self.folder / "other"
+        temporary.mkdir()
+        other.write_text("kept")
+        log = temporary / "installer_debug.log"
+        log.symlink_to(other)
+        done = self.run_installer("-debug", "-gui=0", TMPDIR="t")
+        self.assertTrue(done.stdout.startswith("Installer debug log file:\n\tt/installer_debug.log\n"), done.stdout)
+        self.assertEqual((other.read_text(), log.stat().st_mode & 0o777), ("kept", 0o600))
+        first, second, *_ = log.read_bytes().decode().split("\r\n")
+        self.assertRegex(first, r"^   0:  \[\d+/[A-Z][a-z]+/\d+\|\d\d:\d\d:\d\d\]    Running commonMain\(\)$")
+        self.assertRegex(second, r"^   1:  .*Installer build: [0-9a-f]{8} from [A-Z][a-z]+ \d\d \d{4}, \d\d:\d\d:\d\d$")
+
+        self.run_installer("-gui=0", ZANTOR_INSTALLER_DEBUG="3", TMPDIR="t")
+        self.assertTrue([name for name in os.listdir(temporary)
+                         if re.fullmatch(r"installer_debug_\d{4}(_\d\d){5}\.log", name)])
+
+    def test_uninstaller_works_from_copies_that_go_with_it(self):
+        log = self.folder / "actions.log"
+        log.write_text("no action log")
+        done = self.run_installer("-gui=0", f"-uninstall={log}", "-uninstallApp=A", TMPDIR="t")
+        self.assertEqual(done.returncode, 254, "nowhere to copy to")
+        (self.folder / "t").mkdir()
+        done = self.run_installer("-gui=0", f"-uninstall={log}", "-uninstallApp=A", TMPDIR="t")
+        self.assertNotEqual(done.returncode, 0)
+        self.assertEqual((os.listdir(self.folder / "t"), log.exists()), ([], True))
+
+    def test_processor_without_sse4(self):
+        done = self.run_program("qemu-x86_64", "-cpu", "core2duo", programs / "installer", "-testRun")
+        self.assertEqual((done.returncode, done.stderr),
+                         (254, "Incompatible CPU detected! Missing instruction sets: SSE4.1, SSE4.2\n"))
+
+    @unittest.skipIf(os.geteuid(), "only root can become somebody else")
+    def test_needs_an_administrator(self):
+        installer = shutil.copy(programs / "installer", self.folder)
+        os.chmod(self.folder, 0o755)
+        done = self.run_program("setpriv", "--reuid=65534", "--clear-groups", installer, "-gui=0")
+        self.assertEqual(done.returncode, 255)
+        self.assertIn("This program requires administrator access.\nPlease restart with elevated rights.", done.stdout)
+
+
+class Overrides(InstallerTest):
+    def pack(self, *rules):
+        """An installer with these rules, each with its conditions and implications."""
+        block = b"ICO1" + struct.pack("<i", len(rules))
+        for conditions, implications in rules:
+            block += struct.pack("<ii", len(conditions), len(implications))
+            block += b"".join(text.encode() + b"\0" for text in conditions + implications)
+        program = (programs / "installer").read_bytes()
+        start = program.index(b"_INSTALL_STATIC_CMD_OVERRIDE_")
+        self.assertEqual(program.index(b"_INSTALL_CMD_OVERRIDE_BUFFER_END_"), start + 4096)
+        packed = self.folder / "packed"
+        packed.write_bytes(program[:start] + block + program[start + len(block):])
+        packed.chmod(0o755)
+        return packed
+
+    def test_implied_options_win(self):
+        packed = self.pack((["auto"], ["help=2"]), (["quiet=1", "configFile"], ["help"]))
+        for words, options in [("-auto", 13), ("-AUTO -help=0", 13), ("-gui=0", 0), ("-gui=0 -QUIET=1", 7),
+                               ("-gui=0 -quiet", 0), ("-gui=0 -quiet=1 -quiet=0", 0), ("-configFile=a", 7)]:
+            done = self.run_installer(*words.split(), installer=packed)
+            self.assertEqual((done.stdout.count("\n    -"), done.returncode), (options, 0 if options else 254), words)
+
+    def test_damaged_rules(self):
+        for rules, error in [([], "Invalid number of overrides read: 0"),
+                             ([([], [])], "Invalid number of conditions or implications read: conds: 0, imp: 0"),
+                             ([([""], ["a"])], "Empty param info read"),
+                             ([([], ["gui=x"])], "Invalid value set to parameter gui from override (value: x)")]:
+            done = self.run_installer(installer=self.pack(*rules))
+            self.assertIn(error, done.stderr)
+            self.assertNotEqual(done.returncode, 0)
+
+
+if __name__ == "__main__":
+    main()
