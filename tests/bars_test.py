@@ -3,6 +3,7 @@
 from harness import PlayerTest, main, wait_for
 
 play_forward, repeat_mode, red, safe_area, panel = (680, 865), (914, 865), (259, 865), (980, 865), (1246, 865)
+comparison, add_layer = (315, 895), (355, 895)  # in the playback workspace
 
 
 class Bars(PlayerTest):
@@ -19,6 +20,12 @@ class Bars(PlayerTest):
     def click(self, place):
         self.window.click(place[0], place[1] + self.top)
 
+    def has_button(self, place):
+        x, y = place
+        picture = self.window.picture()
+        area = [picture.pixel(x + i, y + j + self.top) for i in range(-10, 11) for j in range(-10, 11)]
+        return len(set(area)) > 1
+
     def test_buttons_change_the_composition(self):
         self.start()
         for place, field, after_clicks in [(play_forward, "global:playing_forward", ["1", "0"]),
@@ -29,6 +36,13 @@ class Bars(PlayerTest):
             for value in after_clicks:
                 self.click(place)
                 wait_for(lambda: self.value(field) == value, f"{field} {value}")
+
+    def test_workspaces_have_buttons_of_their_own(self):
+        self.start("--playback-workspace")
+        wait_for(lambda: self.has_button(comparison) and self.has_button(add_layer), "buttons for playback")
+        self.assertFalse(self.has_button((1246, 895)))
+        self.run_player("--attach", "--classic-workspace")
+        wait_for(lambda: self.has_button(panel) and self.has_button(red), "all buttons")
 
     def test_full_screen_has_a_way_out(self):
         self.start()

@@ -52,9 +52,6 @@ def main():
     unittest.main()
 
 
-main_alone = main  # for tests that are being written
-
-
 def wait_for(condition, what, seconds=30):
     """Asks until condition() gives something true, and returns that."""
     end = time.monotonic() + seconds
