@@ -45,7 +45,8 @@ programs = Path(os.environ.get("ZANTOR_PROGRAMS", source / "build/bin"))
 def main():
     """Runs the file's tests in a network of their own: whoever else runs a player on this machine gets none of our
     words, and we get none of theirs."""
-    alone = ["unshare", "--map-root-user", "--net", "sh", "-c", 'ip link set lo up && exec "$@"', "sh"]
+    as_root = ["--map-root-user"] if os.geteuid() else []  # without need it would leave us no other users
+    alone = ["unshare", *as_root, "--net", "sh", "-c", 'ip link set lo up && exec "$@"', "sh"]
     if "ZANTOR_ALONE" not in os.environ and subprocess.run([*alone, "true"], capture_output=True).returncode == 0:
         os.environ["ZANTOR_ALONE"] = "1"
         os.execvp(alone[0], [*alone, sys.executable, *sys.argv])
