@@ -1,0 +1,127 @@
+"""Products packed into one file: what it holds, and that the installer tells when it isn't whole."""
+
+import hashlib
+import os
+import struct
+import unittest
+import zlib
+
+from harness import InstallerTest, main, programs
+
+
+class Packing(InstallerTest):
+    def setUp(self):
+        super().setUp()
+        self.description = self.folder / "description"
+        self.files = self.folder / "files"
+        for folder in (self.description, self.files):
+            folder.mkdir()
+        self.describe("<FN>a.txt</FN><FN>e</FN>")
+        (self.files / "a.txt").write_text("hello\n")
+        (self.files / "e").touch()
+
+    def describe(self, files, more=""):
+        (self.description / "install.xml").write_text(
+            f'<ZantorGroupInstallation><FileSet Name="all">{files}</FileSet>{more}</ZantorGroupInstallation>')
+
+    def pack(self, *words, output="packed", **environment):
+        done = self.run_program(programs / "pack_installer", *words, self.description, self.files, output, **environment)
+        self.assertEqual(done.returncode, 0, done.stderr)
+        return self.folder / output
+
+    def read_archive(self, data):
+        """The header's numbers, and the files of both blobs by their alias."""
+        magic = data[:12]
+        self.assertEqual(magic.hex(), "ab721f32adb19e4812f3da6b")
+        raw_size, stored_size, count, flags, desc_raw, desc_stored, desc_count, installations = struct.unpack(
+            "<qqiIiiiq", data[12:56])
+        description = dict(self.read_entries(data[72:72 + desc_stored], zlib.decompress))
+        solid = data[72 + desc_stored:72 + desc_stored + stored_size]
+        self.assertEqual(solid[:16], b"SolidHD\0" + struct.pack("<II", 100, 0x20121111))
+        blob = b""
+        for i in range(struct.unpack("<I", solid[16:20])[0]):
+            at, size, stored_at, stored = struct.unpack("<4q", solid[20 + 32 * i:52 + 32 * i])
+            self.assertEqual(at, len(blob))
+            blob += zlib.decompress(solid[stored_at:stored_at + stored])
+            self.assertEqual(at + size, len(blob))
+        self.assertEqual(len(blob), raw_size)
+        return (count, raw_size, flags, desc_count), description, dict(self.read_entries(blob, bytes))
+
+    def read_entries(self, blob, unpack):
+        text = lambda start, size: blob[at + start:at + start + size].split(b"\0")[0].decode()
+        at = 0
+        while blob[at:at + 4] == struct.pack("<I", 0x63280020):
+            raw_size, size, flags = struct.unpack("<qqI", blob[at + 4:at + 24])
+            data = unpack(blob[at + 616:at + 616 + size])
+            if flags:
+                yield text(340, 276), (text(40, 300), None)
+            else:
+                self.assertEqual((len(data), hashlib.md5(data).digest()), (raw_size, blob[at + 24:at + 40]))
+                yield text(340, 276), (text(40, 300), data)
+            at += 616 + size
+        self.assertEqual(blob[at:], struct.pack("<I", 0x63280013) + bytes(612))
+
+    def test_other_programs_can_read_it(self):
+        packed = self.pack().read_bytes()
+        self.assertEqual(packed[-24:], b"MD5SUM: " + hashlib.md5(packed[:-24]).digest())
+        archive = self.pack("--archive", output="archive").read_bytes()
+        self.assertEqual(packed[(programs / "installer").stat().st_size:-24], archive)
+        numbers, description, files = self.read_archive(archive)
+        self.assertEqual(numbers, (2, 1854, 1, 1))
+        self.assertEqual(description, {"install.xml": ("install.xml", (self.description / "install.xml").read_bytes())})
+        self.assertEqual(files, {"a.txt": ("a.txt", b"hello\n"), "e": ("e", b"")})
+
+    def test_aliases_and_equal_files(self):
+        (self.files / "b").mkdir()
+        (self.files / "b" / "a.txt").write_text("hello\n")
+        (self.files / "b" / "ä b").write_text("hello\n")
+        self.describe("<FN>a.txt</FN><FN>b\\a.txt</FN><FN Alias='x'>b/ä b</FN><FN OkIfMissing='1'>no</FN><FN>a.txt</FN>")
+        _, _, files = self.read_archive(self.pack("--archive").read_bytes())
+        self.assertEqual(files, {"a.txt": ("a.txt", b"hello\n"), "ba.txt": ("a.txt", None), "x": ("ä b", b"hello\n")})
+
+    def test_same_bytes_from_any_number_of_threads(self):
+        with open(self.files / "a.txt", "wb") as file:
+            for i in range(40):
+                file.write(os.urandom(1 << 20) if i % 2 else bytes(1 << 20))
+        one, many = (self.pack(output=threads, TAVRO_NUM_THREADS=threads).read_bytes() for threads in ("1", "8"))
+        self.assertTrue(one == many)
+
+    def test_refuses_what_cannot_be_installed(self):
+        (self.files / "a").mkdir()
+        (self.files / "ab").mkdir()
+        (self.files / "a" / "bc").write_text("1")
+        (self.files / "ab" / "c").write_text("1")
+        with open(self.files / "large", "wb") as file:
+            file.truncate(1 << 31)
+        for files, message in [("<FN>missing</FN>", "The description names a file that is missing: "),
+                               ("<FN>a/bc</FN><FN>ab/c</FN>", 'Two files have the alias "abc": '),
+                               ("<FN Alias='install.xml'>a.txt</FN>", 'Two files have the alias "install.xml": '),
+                               ("<FN>large</FN>", "A file has 2 GiB or more: "),
+                               (f"<FN Alias='{'x' * 259}'>a.txt</FN>", "A name has more than 258 bytes: "),
+                               ("<InstallationBinary Alias='A'>a.txt</InstallationBinary>", "Not an archive"),
+                               ("<FN>a.txt</FM>", "doesn't match last opening tag (<FN>)")]:
+            with self.subTest(message):
+                self.describe(files)
+                done = self.run_program(programs / "pack_installer", self.description, self.files, "packed")
+                self.assertEqual(done.returncode, 1)
+                self.assertIn(message, done.stderr)
+                self.assertFalse((self.folder / "packed").exists())
+
+    def test_installer_notices_damage(self):
+        packed = self.pack()
+        data = bytearray(packed.read_bytes())
+        data[-100] ^= 4
+        packed.write_bytes(data)
+        done = self.run_installer("-gui=0", installer=packed)
+        self.assertEqual(done.returncode, 253)
+        self.assertIn("The checksum of the installation does not match. This could indicate a broken download.",
+                      done.stdout)
+
+    def test_implied_options(self):
+        packed = self.pack("--override=auto => help=2", "--override=testRun=3;testRun=4=>help")
+        done = self.run_installer("-auto", installer=packed)
+        self.assertEqual((done.returncode, done.stdout.count("\n    -")), (0, 13))
+
+
+if __name__ == "__main__":
+    main()

@@ -1,0 +1,6 @@
+#pragma once
+
+#include "installer/payload/archive_writer.h"
+
+// All that the description in this folder asks for, found in the folder of the product's files and checked.
+ArchiveContents readProduct(const std::string& description, const std::string& files);
