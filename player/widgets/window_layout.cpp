@@ -17,7 +17,8 @@ struct outlook {
     double zoom = 1;
     friend bool operator==(const outlook&, const outlook&) = default;
 };
-// While it is as it was made to fit, it follows a window whose size is still changing.
+// Set when a window opens or enters the full screen, which takes it several sizes: the picture goes on
+// fitting until somebody changes the outlook.
 std::optional<outlook> fitted;
 
 outlook present_outlook()
@@ -70,7 +71,7 @@ void lay_out_window(int width, int height)
         jiv::document().reset_pan();
         jiv::document().reset_zoom();
         reset_pan_and_zoom();
-        if (jiv::shell.full_screen()) fitted = present_outlook();
+        fitted = present_outlook();
     }
 }
 

@@ -62,4 +62,20 @@ TEST_F(window_layout, every_pixel_on_screen_belongs_to_one_of_the_composition)
     EXPECT_EQ(window_point_to_composition({46, 50}), (ui::point{-10, 0}));
 }
 
+TEST_F(window_layout, the_picture_fits_a_window_that_opens)
+{
+    document = jiv::state();
+    document.timeline_visible_ = document.infobar_visible_ = document.pp_visible_ = false;
+    lay_out_window(0, 0);
+    reset_pan_and_zoom();
+    EXPECT_EQ(document.zoom(), 1) << "there is no window yet";
+    lay_out_window(640, 760);
+    EXPECT_EQ(document.zoom(), 2);
+    lay_out_window(960, 1140);
+    EXPECT_EQ(document.zoom(), 3);
+    document.set_zoom(4);
+    lay_out_window(640, 760);
+    EXPECT_EQ(document.zoom(), 4);
+}
+
 } // namespace
