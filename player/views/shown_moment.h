@@ -33,8 +33,8 @@ class shown_moment
 
     std::vector<moment> asked_for_; // the oldest first
     std::optional<double> shown_;
-    frames held_; // what the preview is about to show
-    bool waiting_ = false;
+    frames held_;         // what the preview is about to show
+    bool waiting_ = true; // for its first time, too: playback isn't to leave before that is seen
 };
 
 } // namespace views
