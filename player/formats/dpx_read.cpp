@@ -112,7 +112,7 @@ bool dpx_read_unbuffered(input_file& file, std::int64_t offset, byte_plane& word
 }
 
 const dpx_fmt dpx;
-const format_registration registration(dpx, {"dpx", "cin"});
+const format_registration registration(dpx, {"dpx", "cin"}, file_colors::log);
 
 } // namespace
 

@@ -242,7 +242,7 @@ void exr_load_layer(image& out, exr_file& in, std::string name)
 }
 
 const exr_fmt exr;
-const format_registration registration(exr, {"exr", "sxr"});
+const format_registration registration(exr, {"exr", "sxr"}, file_colors::linear);
 
 } // namespace
 

@@ -9,7 +9,11 @@ namespace img {
 
 namespace {
 
-using format_registry = std::map<std::string, const format*, std::less<>>;
+struct registered {
+    const format* entry = nullptr;
+    file_colors colors = file_colors::screen;
+};
+using format_registry = std::map<std::string, registered, std::less<>>;
 
 // Made on first use: source files register in no particular order.
 format_registry& registry()
@@ -17,6 +21,20 @@ format_registry& registry()
     // Never destroyed: a preload thread may still read a file while the program ends.
     static format_registry& formats = *new format_registry;
     return formats;
+}
+
+registered look_up(std::string_view path, std::string_view type)
+{
+    std::string key(type);
+    if (type.empty()) {
+        const auto dot = path.rfind('.');
+        if (dot == path.npos) return {};
+        key = path.substr(dot + 1);
+    }
+    for (char& c : key)
+        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+    const auto found = registry().find(key);
+    return found == registry().end() ? registered() : found->second;
 }
 
 const format& require_format(const std::string& path, std::string_view type)
@@ -71,29 +89,26 @@ void format::save_fp(const image_fp& in, const std::string& path, const export_o
     save(converted, path, options);
 }
 
-format_registration::format_registration(const format& entry, std::initializer_list<const char*> extensions)
+format_registration::format_registration(const format& entry, std::initializer_list<const char*> extensions,
+                                         file_colors colors)
 {
     for (const char* extension : extensions)
-        register_format(extension, entry);
+        register_format(extension, entry, colors);
 }
 
-void register_format(const char* extension, const format& entry)
+void register_format(const char* extension, const format& entry, file_colors colors)
 {
-    registry()[extension] = &entry;
+    registry()[extension] = {&entry, colors};
 }
 
 const format* find_format(std::string_view path, std::string_view type)
 {
-    std::string key(type);
-    if (type.empty()) {
-        const auto dot = path.rfind('.');
-        if (dot == path.npos) return nullptr;
-        key = path.substr(dot + 1);
-    }
-    for (char& c : key)
-        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-    const auto found = registry().find(key);
-    return found == registry().end() ? nullptr : found->second;
+    return look_up(path, type).entry;
+}
+
+file_colors colors_of_file(std::string_view path)
+{
+    return look_up(path, {}).colors;
 }
 
 bool is_supported_image(std::string_view path, std::string_view type)

@@ -53,19 +53,24 @@ class format
     virtual bool capability_flag() const { return false; }
 };
 
+// What the colours of most files with an extension mean: those of a screen, light, or the densities of film.
+enum class file_colors { screen, linear, log };
+
 // Enters a format under its extensions (lower case, no dot). Each format's source file has one at its end:
 //     const png_fmt png;
 //     const format_registration registration(png, {"png"});
 struct format_registration {
-    format_registration(const format& entry, std::initializer_list<const char*> extensions);
+    format_registration(const format& entry, std::initializer_list<const char*> extensions,
+                        file_colors colors = file_colors::screen);
 };
 // The last registration of an extension wins. Before main only: afterwards all threads read the registry.
-void register_format(const char* extension, const format& entry);
+void register_format(const char* extension, const format& entry, file_colors colors = file_colors::screen);
 
 // Looks for the type if there is one, else for what follows the path's last dot. Null when nothing fits. The
 // file itself isn't opened.
 const format* find_format(std::string_view path, std::string_view type = {});
 bool is_supported_image(std::string_view path, std::string_view type = {});
+file_colors colors_of_file(std::string_view path);
 
 // These pass on to the format, or throw io::invalid_format "Unrecognized file type".
 std::vector<layer> read_layers(const std::string& path, std::string_view type = {});

@@ -132,7 +132,7 @@ class hdr_fmt final : public format
 };
 
 const hdr_fmt hdr;
-const format_registration registration(hdr, {"hdr"});
+const format_registration registration(hdr, {"hdr"}, file_colors::linear);
 
 } // namespace
 

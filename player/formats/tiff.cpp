@@ -341,7 +341,8 @@ class tiff_fmt final : public format
 };
 
 const tiff_fmt tiff;
-const format_registration registration(tiff, {"tiff", "tif", "ftif", "tx", "tex"});
+const format_registration registration(tiff, {"tiff", "tif", "tx", "tex"});
+const format_registration registration_of_floats(tiff, {"ftif"}, file_colors::linear);
 
 } // namespace
 

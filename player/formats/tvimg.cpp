@@ -265,7 +265,8 @@ class tvimg_fmt final : public format
 };
 
 const tvimg_fmt tvimg;
-const format_registration registration(tvimg, {"tvimg", "tvi"});
+const format_registration registration(tvimg, {"tvi"});
+const format_registration registration_of_renders(tvimg, {"tvimg"}, file_colors::linear);
 
 } // namespace
 

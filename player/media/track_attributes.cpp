@@ -1,5 +1,3 @@
-#include "player/base/paths.h"
-#include "player/base/text.h"
 #include "player/media/frame_cache.h"
 #include "player/media/track_info.h"
 
@@ -116,11 +114,8 @@ track_info::encoding track_info::source_encoding() const
     switch (source_type) {
     case ti_source_type::image:
     case ti_source_type::sequence: {
-        const std::string type = to_lower(path_extension(source_file()));
-        if (type == ".dpx" || type == ".cin") return {true, false};
-        for (const char* floats : {".exr", ".sxr", ".tvimg", ".hdr", ".ftif"})
-            if (type == floats) return {false, false};
-        return {};
+        const img::file_colors colors = img::colors_of_file(source_file());
+        return {colors == img::file_colors::log, colors == img::file_colors::screen};
     }
     case ti_source_type::clipboard_image:
         if (!clipboard_image) return {};
