@@ -244,11 +244,11 @@ class PlayerTest(ProgramTest):
         """Runs the player without a display to its end."""
         return self.run_program(programs / "zantorplayer", *words, **environment)
 
-    def start_player(self, *words, **environment):
-        """Starts the player on the screen; the test's end ends it."""
+    def start_player(self, *words, tracer=(), **environment):
+        """Starts the player on the screen; the test's end ends it. A tracer is a command that runs it."""
         if not PlayerTest.screen:
             PlayerTest.screen = Screen()
-        program = Program(self.screen, [programs / "zantorplayer", *words], self.folder,
+        program = Program(self.screen, [*tracer, programs / "zantorplayer", *words], self.folder,
                           self.environment(DISPLAY=self.screen.name, **environment))
         self.addCleanup(program.end)
         self.addCleanup(self._keep_picture_of_failure)

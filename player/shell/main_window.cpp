@@ -3,6 +3,7 @@
 #include "platform/system.h"
 #include "player/base/paths.h"
 #include "player/document/state.h"
+#include "player/net/usage_report.h"
 #include "player/shell/application.h"
 #include "player/shell/heartbeat.h"
 #include "player/shell/ui_scale.h"
@@ -96,6 +97,7 @@ int run_main_window()
         const heartbeat beats;
         status = application_object()->exec();
     }
+    player_telemetry::instance().send_usage_report(jiv::document());
     if (!transient) save_window_placement(*window);
     window = nullptr;
     return status;
