@@ -47,7 +47,7 @@ class jpeg_fmt final : public format
         if (!in.names[0]) throw io::invalid_format(path, "Cannot export an empty image");
         if (in.names[1] && !in.names[2])
             throw io::invalid_format(path, "JPEG does not support two channel images");
-        write_file(path, encode_jpeg(in, options.quality));
+        write_file(path, encode_jpeg(in, options.quality, true));
     }
 };
 
@@ -56,7 +56,7 @@ const format_registration registration(jpeg, {"jpg", "jpeg"});
 
 } // namespace
 
-std::vector<unsigned char> encode_jpeg(const image& in, int quality)
+std::vector<unsigned char> encode_jpeg(const image& in, int quality, bool compact)
 {
     const std::vector<int> planes = planes_to_save_rgb(in, true);
     std::vector<unsigned char> bytes;
@@ -70,7 +70,7 @@ std::vector<unsigned char> encode_jpeg(const image& in, int quality)
     // Colour at full resolution.
     jpeg->comp_info[0].h_samp_factor = 1;
     jpeg->comp_info[0].v_samp_factor = 1;
-    jpeg->optimize_coding = TRUE;
+    jpeg->optimize_coding = compact;
     jpeg_start_compress(jpeg.get(), TRUE);
     std::vector<std::uint8_t> row(planes.size() * static_cast<std::size_t>(in.width));
     for (int y = 0; y < in.height; y++) {

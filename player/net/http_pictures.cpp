@@ -34,7 +34,7 @@ std::shared_ptr<const http_pictures::jpeg> http_pictures::wait_for(int width, in
     // The first one encodes it for all.
     std::call_once(mine->encoding, [&] {
         if (mine->image)
-            mine->encoded = std::make_shared<const jpeg>(img::encode_jpeg(*mine->image, quality));
+            mine->encoded = std::make_shared<const jpeg>(img::encode_jpeg(*mine->image, quality, false));
         mine->image.reset();
     });
     return mine->encoded;

@@ -3,6 +3,7 @@
 #include "player/commands/command_table.h"
 #include "player/media/frame_cache.h"
 #include "player/media/preload.h"
+#include "player/net/http_server.h"
 #include "player/shell/command_line.h"
 #include "player/shell/commands.h"
 #include "player/shell/main_window.h"
@@ -58,6 +59,9 @@ void register_application_commands()
          "Prints 'string', replacing field references of the form {scope:field}\n  with their values", print},
         {"cache_clear", "Clear all cache", flush_frame_cache},
         {"cache_stop_preload", "Stops preloading a layer", clear_preload_queue},
+        {"http_start", "Start HTTP server", http_start_listening},
+        {"http_stop", "Stop HTTP server", http_stop_listening},
+        {"http_toggle", "Toggle HTTP server", http_toggle_listening},
         {"exit", "Exit Zantor Player", request_exit},
         {"transient", "An alias for --transient=1", [] { set_transient(true); }},
         {"transient={0,1}", "When 1, start in transient mode, that is, do not save settings on exit",

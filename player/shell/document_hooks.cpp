@@ -1,6 +1,8 @@
 #include "player/shell/document_hooks.h"
 
+#include "player/commands/command_table.h"
 #include "player/document/shell_services.h"
+#include "player/net/http_server.h"
 #include "player/shell/color_choice.h"
 #include "player/shell/heartbeat.h"
 #include "player/shell/main_window.h"
@@ -8,6 +10,7 @@
 #include "player/shell/popup_menus.h"
 #include "player/shell/ui_scale.h"
 #include "player/shell/window_areas.h"
+#include "player/views/render_frame.h"
 #include "player/widgets/clipboard.h"
 
 #include <QGuiApplication>
@@ -31,6 +34,17 @@ bool is_key_held(jiv::modifier_key key)
     return false;
 }
 
+// A browser waits for the current frame.
+bool serve_picture()
+{
+    static views::shown_moment moment; // whose frames are being read for it
+    return http_serve_image_requests([](int width, int height) {
+        auto picture = views::render_current_frame(jiv::document(), moment, width, height);
+        if (picture) moment = {};
+        return picture;
+    });
+}
+
 } // namespace
 
 void connect_document()
@@ -52,6 +66,13 @@ void connect_document()
         areas().option_bar.show_button(option_area::preload_button, on);
     };
     jiv::shell.composition_path = [] { return current_composition_path(); };
+
+    jiv::shell.http_port = http_port;
+    jiv::shell.set_http_port = set_http_port;
+    jiv::shell.http_is_listening = http_is_listening;
+    jiv::shell.http_toggle_listening = [] { execute_command("http_toggle"); }; // which tells what fails
+    http_image_requested = wake;
+    add_heartbeat_job(serve_picture);
 
     draw_pixel_readout = draw_pixel_values;
 }

@@ -10,6 +10,8 @@
 #include "player/media/preload.h"
 #include "player/media/wave_context.h"
 #include "player/net/handover.h"
+#include "player/net/http_server.h"
+#include "player/net/usage_report.h"
 #include "player/shell/application.h"
 #include "player/shell/cache_marks.h"
 #include "player/shell/command_line.h"
@@ -149,9 +151,11 @@ int main(int argc, char** argv)
         const attached_cmds_handler receiver(handover_port, run, is_user_busy, nullptr);
         status = run_application(words);
     }
+    http_end();
+    const bool reports_ended = player_telemetry::instance().stop(1000);
     const bool loaders_ended = stop_wave_loaders();
-    if (!stop_preload_threads() || !loaders_ended) {
-        // One still waits for a disk and would meet what destructors leave.
+    if (!stop_preload_threads() || !loaders_ended || !reports_ended) {
+        // One still waits for a disk or the network and would meet what destructors leave.
         std::fflush(nullptr);
         std::_Exit(status);
     }

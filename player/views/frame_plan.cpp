@@ -266,6 +266,13 @@ frame_plan plan_render(jiv::state& document, int width, int height, double time,
     return plan;
 }
 
+frame_plan plan_from_memory(jiv::state& document, int width, int height, double time)
+{
+    output out{width, height, document.context_at(time)};
+    out.context.from_memory = true;
+    return plan_output(document, out);
+}
+
 frame_plan plan_preview(jiv::state& document, int width, int height, double time, bool editing, point parity)
 {
     output out{width, height, document.context_at(time), false, editing};

@@ -1,6 +1,8 @@
 #include "player/views/render_frame.h"
 
 #include "player/base/parallel.h"
+#include "player/image/conversions.h"
+#include "player/image/image_pool.h"
 #include "player/image/kernels.h"
 #include "player/views/bands.h"
 #include "player/views/compositor.h"
@@ -23,6 +25,28 @@ void render_frame(jiv::state& document, img::image_fp& out, double time, bool fo
     out.timecode = img::timecode_from_frame(out.frame, document.fpcs());
     out.rate_num = document.fpcs();
     out.rate_den = 100;
+}
+
+std::optional<std::shared_ptr<const img::image>>
+render_current_frame(jiv::state& document, shown_moment& moment, int width, int height)
+{
+    try {
+        const std::optional<double> time = moment.choose(document);
+        if (!time) return std::nullopt;
+        const std::shared_ptr<img::image> out(new img::image, [](img::image* used) {
+            img::image_pool_put(*used);
+            delete used;
+        });
+        img::image_pool_take(*out);
+        img::allocate_image(*out, "BGRA", 8, width, height);
+        const frame_plan plan = plan_from_memory(document, width, height, *time);
+        render_bands(compositor(plan), width, height, [&](const img::image_fp& band, int top) {
+            img::image_fp_to_image_planes(band, *out, false, top);
+        });
+        return out;
+    } catch (const std::exception&) {
+        return nullptr;
+    }
 }
 
 } // namespace views

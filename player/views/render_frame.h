@@ -2,6 +2,10 @@
 
 #include "player/document/state.h"
 #include "player/image/image_fp.h"
+#include "player/views/shown_moment.h"
+
+#include <memory>
+#include <optional>
 
 namespace views {
 
@@ -12,5 +16,11 @@ namespace views {
 // Layers come at full resolution, whatever the preview shows. A picture without an alpha plane gets the
 // checkerboard and the grid under what is transparent; one with alpha is for further work and stays clean.
 void render_frame(jiv::state& document, img::image_fp& out, double time, bool for_mask);
+
+// The current frame for others to look at while the window goes on: made of frames that are in memory, at the
+// preview's resolution, in 8 bits. None while they are being read; the same `moment` has asked for them then.
+// A null pointer when the frame can't be rendered.
+std::optional<std::shared_ptr<const img::image>>
+render_current_frame(jiv::state& document, shown_moment& moment, int width, int height);
 
 } // namespace views
