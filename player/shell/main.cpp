@@ -21,6 +21,7 @@
 #include "player/shell/main_window.h"
 #include "player/shell/ui_scale.h"
 #include "player/shell/view.h"
+#include "player/shell/window_areas.h"
 #include "player/widgets/ui_fonts.h"
 
 #include <QApplication>
@@ -111,6 +112,7 @@ int run_application(const std::vector<std::string>& words)
 {
     init_ui_fonts(ui_scale_factor());
     load_messages();
+    areas().property_panel.build_sections();
     process_command_line(words);
     const bool failed = has_failed_file();
     const int status = run_main_window();

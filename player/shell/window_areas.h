@@ -1,5 +1,6 @@
 #pragma once
 
+#include "player/panel/property_panel.h"
 #include "player/views/preview_area.h"
 #include "player/widgets/control_bar.h"
 #include "player/widgets/option_bar.h"
@@ -14,7 +15,7 @@ struct window_areas {
     control_area_fs full_screen_control_bar{jiv::document(), -23, 55, {54, 22}}; // comes up at the lower edge
     ui_object* timeline = nullptr;
     ui_object* tracks = nullptr;
-    ui_object* property_panel = nullptr;
+    ::property_panel property_panel{jiv::document()}; // its sections come once the texts are loaded
     ui_object* metadata_viewer = nullptr;
     ui::mouse_handler* track_count_handle = nullptr; // the line under the preview
 };
