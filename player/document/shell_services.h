@@ -1,5 +1,6 @@
 #pragma once
 
+#include "player/base/geometry.h"
 #include "player/document/popup_menu.h"
 #include "player/image/color.h"
 
@@ -29,6 +30,16 @@ struct shell_services {
     void (*caching_switched)(bool on) = [](bool) {};
     // The file that the composition was opened from or last saved to; empty when there is none.
     std::string (*composition_path)() = [] { return std::string(); };
+
+    // What the preview needs of the window it is in.
+    lib::color (*window_pixel)(math::point2<int> at) = [](math::point2<int>) {
+        return lib::color{255, 0, 0, 0};
+    };
+    void (*remember_picked_color)(lib::color color) = [](lib::color) {}; // for "internal_copy_color"
+    void (*toggle_full_screen)() = [] {};
+    void (*edit_selected_text_layer)() = [] {}; // in a dialog
+    bool (*sound_output_is_open)() = [] { return false; };
+    void (*open_sound_output)(bool on) = [](bool) {};
 
     int (*http_port)() = [] { return 8001; };
     void (*set_http_port)(int port) = [](int) {};

@@ -9,6 +9,7 @@
 #include "player/shell/pixel_readout.h"
 #include "player/shell/popup_menus.h"
 #include "player/shell/ui_scale.h"
+#include "player/shell/view.h"
 #include "player/shell/window_areas.h"
 #include "player/views/render_frame.h"
 #include "player/widgets/clipboard.h"
@@ -65,6 +66,9 @@ void connect_document()
     jiv::shell.caching_switched = [](bool on) {
         areas().option_bar.show_button(option_area::preload_button, on);
     };
+    jiv::shell.window_pixel = window_pixel_at;
+    jiv::shell.remember_picked_color = remember_picked_color;
+    jiv::shell.toggle_full_screen = toggle_full_screen;
     jiv::shell.composition_path = [] { return current_composition_path(); };
 
     jiv::shell.http_port = http_port;

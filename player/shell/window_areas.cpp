@@ -128,8 +128,7 @@ ui::mouse_handler& find_mouse_handler_at(ui::point at, ui::point size)
     ask(areas().preview, preview_layout_point(), {std::max(0, size.x - property_panel_width()), size.y});
     if (jiv::document().pp_visible() && jiv::document().workspace_mode() == 0)
         ask(areas().property_panel, {}, {size.x, layout.y});
-    ui::mouse_handler* const track_count = address_of(areas().track_count_handle);
-    if (track_count && std::abs(at.y - layout.y) < 3) hit = track_count;
+    if (std::abs(at.y - layout.y) < 3) hit = &areas().track_count_handle;
 
     full_screen_bar_is_up = false;
     if (rows >= 0) {

@@ -2,6 +2,9 @@
 
 #include "player/panel/property_panel.h"
 #include "player/views/preview_area.h"
+#include "player/views/timeline_area.h"
+#include "player/views/track_area.h"
+#include "player/views/track_count_handle.h"
 #include "player/widgets/control_bar.h"
 #include "player/widgets/option_bar.h"
 
@@ -13,11 +16,11 @@ struct window_areas {
     option_area option_bar{jiv::document(), 20};
     control_area control_bar{jiv::document(), 20, 78, {78, 25}};
     control_area_fs full_screen_control_bar{jiv::document(), -23, 55, {54, 22}}; // comes up at the lower edge
-    ui_object* timeline = nullptr;
-    ui_object* tracks = nullptr;
+    timeline_area timeline{jiv::document()};
+    track_area tracks{jiv::document()};
+    track_max_mouse_handler track_count_handle{jiv::document()}; // the line under the preview
     ::property_panel property_panel{jiv::document()}; // its sections come once the texts are loaded
     ui_object* metadata_viewer = nullptr;
-    ui::mouse_handler* track_count_handle = nullptr; // the line under the preview
 };
 window_areas& areas();
 
