@@ -1,6 +1,90 @@
 #include "installer/engine/installer.h"
+#include "installer/engine/system_directories.h"
+#include "platform/environment.h"
+#include "platform/path.h"
+#include "utility/path.h"
+#include "utility/same_text.h"
 
-bool Installer::getPredefinedVariable(const char*, std::string*)
+using TUtils::sameIgnoringCase;
+
+namespace {
+
+// What follows "XML/" or "SHELL\".
+const char* behindPrefix(const char* name, std::string_view prefix)
 {
-    return false;
+    const std::string_view text = name;
+    if (text.size() <= prefix.size() || !sameIgnoringCase(text.substr(0, prefix.size()), prefix))
+        return nullptr;
+    const char separator = text[prefix.size()];
+    return separator == '/' || separator == '\\' ? name + prefix.size() + 1 : nullptr;
+}
+
+// Paths begin at the root element or right below it.
+int findElement(const PXML& description, const char* path)
+{
+    TUtils::CharString elements = path;
+    elements.edit([](char* text) { return TUtils::unifySlashes(text, '/'); });
+    const int element = description.findPath(elements.view());
+    return element < 0 && description.count() > 0 ? description.findPathBelow(0, elements.view()) : element;
+}
+
+std::string fileNameOf(const std::string& path)
+{
+    return std::string(TUtils::getFileName(path.c_str()).view());
+}
+
+} // namespace
+
+bool Installer::getPredefinedVariable(const char* name, std::string* value)
+{
+    struct Variable {
+        const char* name;
+        std::string (*value)(const Installer& installer);
+    };
+    // Descriptions test for "win", whatever the system.
+    static constexpr Variable variables[] = {
+        {"GUI_INSTALL",
+         [](const Installer& installer) -> std::string { return installer.windowed_ ? "1" : "0"; }},
+        {"INSTALLER_DIR",
+         [](const Installer&) {
+             const std::string path = platform::program_path();
+             return path.substr(0, path.rfind('/') + 1);
+         }},
+        {"INSTALLER_FILE_NAME", [](const Installer&) { return fileNameOf(platform::program_path()); }},
+        {"INSTALLER_BINARY_NAME",
+         [](const Installer& installer) { return fileNameOf(installer.payloadPath_.c_str()); }},
+        {"TEMP_DIR", [](const Installer&) { return platform::temporary_directory(); }},
+        {"WX_PORT", [](const Installer&) -> std::string { return "win"; }},
+        {"OPERATING_SYSTEM", [](const Installer&) -> std::string { return "win"; }},
+        {"OS_HTTP_PROXY",
+         [](const Installer&) { return platform::get_environment("http_proxy").value_or(""); }},
+        {"OS_HTTPS_PROXY",
+         [](const Installer&) { return platform::get_environment("https_proxy").value_or(""); }},
+    };
+    for (const Variable& variable : variables)
+        if (sameIgnoringCase(name, variable.name)) {
+            if (value) *value = variable.value(*this);
+            return true;
+        }
+
+    if (const char* path = behindPrefix(name, "XML")) {
+        const int element = findElement(description_, path);
+        if (element < 0) return false;
+        const char* text = description_.text(element);
+        if (value) *value = text ? text : "";
+        return true;
+    }
+    if (const char* directory = behindPrefix(name, "SHELL")) {
+        std::string path;
+        if (auto error = SystemDirsCollection::getDirectory(directory, path)) {
+            PConsole::print(log_, "WARNING: Could not obtain system directory %s : %s", directory,
+                            error.toString().c_str());
+            return false;
+        }
+        if (value) *value = path;
+        return true;
+    }
+    if (std::string_view(name) != "INSTALLER_STATE") return false;
+    if (value) *value = std::to_string(static_cast<int>(installerState_.load()));
+    return true;
 }

@@ -8,13 +8,16 @@
 #include "utility/string_hash_map.h"
 
 #include <string>
+#include <utility>
 #include <vector>
 
 enum VariableFlags : unsigned {
     variableRecalculate = 0x01, // follows the variables in its expression
     variableVerbatim = 0x02,    // separators of paths stay as they are
     variableTemporary = 0x04,   // kept out of logs and answers files
-    keepStoredFlags = 0x10000   // in requests only: an existing variable keeps its flags
+    // In requests only:
+    keepStoredFlags = 0x10000, // an existing variable keeps its flags
+    textsAsGiven = 0x20000     // this once, separators of paths stay as they are
 };
 
 struct VariableRecord {
@@ -99,6 +102,12 @@ class VariableManager : public TextExpander
     Table copyVariables();                      // without those of embedded installations
 
   private:
+    // The embedded installation that "alias/NAME" belongs to, and NAME.
+    std::pair<VariableManager*, const char*> findEmbedded(const char* name) const;
+    VariableSource lookUp(const char* name, std::string* value, VariableRecord* record);
+    VariableSource getPiece(const char* name, std::string* value, VariableRecord* record);
+    bool expandReference(std::string_view name, const char* expression, std::string& value);
+
     TUtils::CriticalSection lock_;
     Table variables_{10, 0.8F, 0.25F};
     std::vector<VariableManager*> embedded_;
