@@ -276,7 +276,12 @@ bool apply_memory_rule(std::int32_t free_percent, leaving_frames& gone)
     const std::int32_t load = memory_load_percent();
     int count = load > 100 - free_percent ? 1 : 0;
     if (load > 105 - free_percent || load > 96) count += 10;
-    return count > 0 && evict(count, 1, gone);
+    // Where memory is small, a few frames are percents of it: no more leave than have to.
+    const std::int32_t limit = std::min(100 - free_percent, 96);
+    bool any = false;
+    while (count-- > 0 && memory_load_percent() > limit && evict(1, 1, gone))
+        any = true;
+    return any;
 }
 
 // For allocations that fail.
