@@ -3,12 +3,20 @@
 #include "player/base/geometry.h"
 #include "player/document/popup_menu.h"
 #include "player/image/color.h"
+#include "player/image/text_style.h"
 
 #include <string>
 
 namespace jiv {
 
 enum class modifier_key { shift, ctrl, alt, meta };
+
+// What to take from a configuration of OpenColorIO. Empty names leave it to the configuration.
+struct ocio_settings {
+    std::string color_space;
+    bool logarithmic = false; // how to read the colour space
+    std::string display, view;
+};
 
 // What the document and everything above it ask of the window around them. The shell sets these at start; as
 // they stand here, they answer for a program without a window.
@@ -27,6 +35,13 @@ struct shell_services {
     // False when no colour was chosen, or when there is none to paste.
     bool (*choose_color)(lib::color& color) = [](lib::color&) { return false; };
     bool (*clipboard_color)(lib::color& color) = [](lib::color&) { return false; };
+    // Dialogs that there aren't yet are null, and what needs them is disabled. False: their user has given
+    // up.
+    bool (*edit_text)(std::u16string& text) = nullptr;
+    bool (*choose_font)(text_style& style) = nullptr;         // family, size, bold and italic
+    bool (*choose_lookup_table)(std::string& path) = nullptr; // to read
+    bool (*name_lookup_table)(std::string& path) = nullptr;   // to write
+    bool (*choose_ocio_settings)(const std::string& path, ocio_settings& settings) = nullptr;
     void (*caching_switched)(bool on) = [](bool) {};
     // The file that the composition was opened from or last saved to; empty when there is none.
     std::string (*composition_path)() = [] { return std::string(); };
