@@ -22,3 +22,5 @@ bool is_settable_layer_field(const std::string& name);
 
 // Fills a table from a file, or throws. Set by those who know such files.
 extern void (*import_lookup_table_hook)(const std::string& path, img::lookup_table& table);
+// Writes one, or throws. Null until somebody knows how.
+inline void (*export_lookup_table_hook)(const std::string& path, const img::lookup_table& table) = nullptr;

@@ -67,9 +67,11 @@ pp_group::field_ptr pp_group::add_number(double distance, bound_value<double> va
     field->set_width(place.width);
     field->set_format(look.format);
     field->set_copy_format(look.copy_format);
+    field->set_scale_mode(look.scale);
     field->set_range(look.least, look.most);
     field->set_wheel_step(look.wheel_step);
     field->set_drag_step(look.drag_step);
+    if (look.fine_drag_step != 0) field->set_fine_drag_step(look.fine_drag_step);
     if (look.reset_fn)
         field->set_default_fn(look.reset_fn);
     else
@@ -114,4 +116,12 @@ void pp_group::add_color_row(double distance, bound_value<lib::color> value, lib
 void pp_group::add_reset_button(std::vector<field_ptr> fields, std::function<void()> turn_to)
 {
     add(make_reset_button({edge(7), y_}, std::move(fields), std::move(turn_to)));
+}
+
+void pp_group::add_split_box(const char* image, bound_value<bool> value)
+{
+    const auto box = std::make_shared<ui_check_box>(edge(23), y_, scaled(12), scaled(10), image, enabled,
+                                                    std::move(value.get), std::move(value.set));
+    box->set_hint(std::string("panel.") + image + "_hint");
+    add(box);
 }

@@ -60,6 +60,8 @@ class pp_group : public ui_group
         const char* copy_format = "%.0f"; // without units
         double least, most;               // of the bar
         double wheel_step, drag_step;
+        double fine_drag_step = 0; // 0: a fifth of the other
+        ui_edit_field::scale scale = ui_edit_field::linear;
         double reset_to = 0;
         std::function<double()> reset_fn = {}; // instead, for one that varies
     };
@@ -77,6 +79,8 @@ class pp_group : public ui_group
     void add_color_row(double down, bound_value<lib::color> value, lib::color reset_to);
     // Right of the last fields; see reset_button.h.
     void add_reset_button(std::vector<field_ptr> fields, std::function<void()> turn_to = {});
+    // Right of that, for values that are one or several.
+    void add_split_box(const char* image, bound_value<bool> value);
     int down(double distance) { return y_ += scaled(distance); } // for other controls
     void end(double below) { down(below); }
 

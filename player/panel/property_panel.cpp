@@ -54,8 +54,14 @@ void property_panel::build_sections()
     };
     add("layer", std::make_shared<pp_tab_layer>(document_));
     add("source", std::make_shared<pp_tab_source>(document_));
+    add("color_mapping", std::make_shared<pp_tab_color_mapping>(document_));
+    add("color", std::make_shared<pp_tab_color>(document_));
+    add("transform", std::make_shared<pp_tab_placement>(document_));
     add("blending", std::make_shared<pp_tab_blending>(document_));
+    add("color_key", std::make_shared<pp_tab_color_key>(document_));
     add("alpha_replacement", std::make_shared<pp_tab_alpha_replacement>(document_));
+    add("brush", std::make_shared<pp_tab_brush>(document_));
+    add("text", std::make_shared<pp_tab_text>(document_));
 }
 
 void property_panel::section_states(std::map<std::string, bool>& states) const

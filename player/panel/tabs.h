@@ -2,6 +2,8 @@
 
 #include "player/panel/pp_group.h"
 
+struct color_correction; // one of those that have a value for each channel
+
 // The tabs of the property panel, in the order of its sections.
 
 // What the layer is called, its group, and the frames around it.
@@ -18,6 +20,34 @@ class pp_tab_source final : public pp_group
     explicit pp_tab_source(jiv::state& document);
 };
 
+// What happens to its colours first: the lookup table, and how they are encoded.
+class pp_tab_color_mapping final : public pp_group
+{
+  public:
+    explicit pp_tab_color_mapping(jiv::state& document);
+};
+
+// The colour correction.
+class pp_tab_color final : public pp_group
+{
+  public:
+    explicit pp_tab_color(jiv::state& document);
+
+  private:
+    void add_channel_row(double down, const color_correction& what, const number& look, int wheel = -1);
+    img::color_fp wheel_color() const;
+    void set_wheel_color(const img::color_fp& color);
+
+    int wheel_target_ = 2; // what the wheel edits: lift, gamma or gain
+};
+
+// Where it is, how large and how fast.
+class pp_tab_placement final : public pp_group
+{
+  public:
+    explicit pp_tab_placement(jiv::state& document);
+};
+
 // How it is laid over the layers below.
 class pp_tab_blending final : public pp_group
 {
@@ -25,9 +55,33 @@ class pp_tab_blending final : public pp_group
     explicit pp_tab_blending(jiv::state& document);
 };
 
+// Colours that become transparent.
+class pp_tab_color_key final : public pp_group
+{
+  public:
+    explicit pp_tab_color_key(jiv::state& document);
+
+  private:
+    void add_key_controls(double down, const char* text_key, color_key layer_record::*key);
+};
+
 // Another layer's channel as its alpha.
 class pp_tab_alpha_replacement final : public pp_group
 {
   public:
     explicit pp_tab_alpha_replacement(jiv::state& document);
+};
+
+// The brush. It belongs to the document, not to a layer.
+class pp_tab_brush final : public pp_group
+{
+  public:
+    explicit pp_tab_brush(jiv::state& document);
+};
+
+// The text of a text layer, and how it looks.
+class pp_tab_text final : public pp_group
+{
+  public:
+    explicit pp_tab_text(jiv::state& document);
 };

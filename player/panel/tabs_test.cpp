@@ -6,6 +6,7 @@
 #include "player/fields/state_fields.h"
 #include "player/views/composition_testing.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 namespace {
@@ -145,6 +146,172 @@ TEST_F(tabs, source)
     const ui::point versions{0, 120};
     tab.hit_test(versions, {}, {})->click(ui::right_button, versions, false);
     EXPECT_EQ(shown.size(), 1u) << "the search for some";
+}
+
+TEST_F(tabs, color)
+{
+    expect<pp_tab_color>({
+        {-9, 32, "0.5", "exposure", "0.5"},
+        {-9, 56, "-1", "soft_clip", "0"},
+        {-9, 100, "99999", "temperature", "40000"},
+        {-9, 298, "1.5", "gain", "1,1.5,1"},
+        {-30, 128, "click", "gain", "1,1.5,1"},
+        {-9, 274, "2", "gamma", "1,2,1"},
+        {59, 274, "click", "gamma", "1"},
+        {59, 274, "click", "gamma", "1,2,1"},
+        {59, 298, "click", "gain", "1"},
+        {-9, 414, "190", "hue", "-170"},
+        {-9, 438, "-150", "saturation", "-100"},
+        {75, 32, "click", "exposure", "0.5"},
+        {-50, 32, "2", "exposure", "2,0.5,0.5"},
+        {-62, 462, "click", "disable_cc", "1"},
+    });
+    pp_tab_color tab(document);
+    EXPECT_FALSE(tab.hit_test({-9, 100}, {}, {})) << "bypassed";
+}
+
+TEST_F(tabs, color_is_set_by_what_should_come_out)
+{
+    track_info& layer = document.layer_at(0);
+    static popup_menu shown;
+    static lib::color chosen, offered;
+    jiv::shell.show_menu = [](const popup_menu& menu) { shown = menu; };
+    jiv::shell.choose_color = [](lib::color& color) {
+        offered = std::exchange(color, chosen);
+        return true;
+    };
+    pp_tab_color tab(document);
+    const auto choose = [&](ui::point field, std::size_t entry, std::uint8_t grey) {
+        chosen = {255, grey, grey, grey};
+        ui::mouse_handler* const control = tab.hit_test(field, {}, {});
+        control->click(ui::right_button, field, false);
+        shown[entry].action();
+    };
+    constexpr ui::point lift{-9, 250}, gamma{-9, 274}, gain{-9, 298};
+    choose(lift, 9, 188); // the black point, half of white in linear light
+    EXPECT_EQ(offered, (lib::color{255, 0, 0, 0}));
+    EXPECT_NEAR(layer.tf.lift(0), -1000, 20);
+    EXPECT_EQ(layer.tf.gain(0), 100);
+    choose(lift, 9, 0);
+    choose(gain, 9, 188); // the white point
+    EXPECT_EQ(layer.tf.lift(0), 0);
+    EXPECT_NEAR(layer.tf.gain(0), 200, 1);
+    choose(gain, 9, 0);
+    EXPECT_EQ(layer.tf.gain(0), 100) << "no distance is left";
+
+    choose(gamma, 6, 128);
+    EXPECT_EQ(offered, (lib::color{255, 128, 128, 128}));
+    EXPECT_EQ(layer.tf.gamma(0), 100);
+    choose(gamma, 6, 255);
+    EXPECT_EQ(layer.tf.gamma(0), 1);
+    choose(gamma, 6, 0);
+    EXPECT_EQ(layer.tf.gamma(0), 10000);
+}
+
+TEST_F(tabs, placement)
+{
+    expect<pp_tab_placement>({
+        {-44, 32, "-2.5", "position", "-3,0"},
+        {59, 32, "click", "position", "0,0"},
+        {59, 32, "click", "position", "-3,0"},
+        {-44, 76, "400", "dimensions", "400,100"},
+        {-9, 120, "0", "scale", "1,1"},
+        {75, 120, "click", "scale", "1,1"},
+        {25, 120, "50", "scale_y", "50"},
+        {-62, 140, "click", "flip_x", "1"},
+        {-62, 155, "click", "flip_y", "1"},
+        {-9, 199, "2", "pixel_aspect", "2"},
+        {-62, 223, "click", "crop", "0,0,400,100"},
+        {-9, 311, "2", "retime", "2"},
+        {-9, 335, "5", "retime", "5"},
+        {59, 335, "click", "retime", "1"},
+    });
+}
+
+TEST_F(tabs, color_key)
+{
+    pp_tab_color_key tab(document);
+    EXPECT_FALSE(tab.hit_test({0, 56}, {}, {})) << "there is no picture to key";
+    document.layer_at(0) = views::plain_layer(8, 8, views::green);
+    expect<pp_tab_color_key>({
+        {-62, 12, "click", "secondary_color_key", "none"},
+        {-10, 32, "0 255 0", "secondary_color_key", "none"},
+        {0, 56, "30", "secondary_color_key", "none"},
+        {0, 80, "800", "secondary_color_key", "none"},
+    });
+    EXPECT_EQ(document.layer_at(0).ck_primary, (color_key{true, {255, 0, 255, 0}, 42, 765}));
+}
+
+TEST_F(tabs, brush)
+{
+    document.add_brush_layer(100, 100, 50);
+    pp_tab_brush tab(document);
+    work(tab, {0, 32}, "500");
+    work(tab, {0, 76}, "40");
+    work(tab, {0, 120}, "2");
+    work(tab, {-10, 259}, "9 8 7");
+    work(tab, {0, 164}, "50");
+    EXPECT_EQ(document.brush_size(), 400);
+    EXPECT_EQ(document.brush_softness(), 40);
+    EXPECT_EQ(document.brush_spacing(), 5);
+    EXPECT_EQ(document.brush_color(), (lib::color{127, 9, 8, 7}));
+}
+
+TEST_F(tabs, text)
+{
+    document.add_text_layer(u"title");
+    jiv::shell.edit_text = [](std::u16string& text) {
+        text += u" 2";
+        return true;
+    };
+    pp_tab_text tab(document);
+    const ui::point field{0, 32};
+    tab.hit_test(field, {}, {})->click(ui::left_button, field, true);
+    EXPECT_EQ(document.layer_at(0).text, u"title 2");
+    expect<pp_tab_text>({
+        {0, 76, "wheel", "text_align_x", "right"},
+        {0, 100, "wheel", "text_align_y", "bottom"},
+        {0, 144, "DejaVu Sans", "text_font", "DejaVu Sans"},
+        {0, 168, "12.5", "text_size", "13"},
+        {-62, 188, "click", "text_bold", "1"},
+        {0, 188, "click", "text_italic", "1"},
+        {-10, 212, "1 2 3", "text_color", "1,2,3"},
+        {-10, 260, "1 2 3", "text_outline_color", "1,2,3"},
+        {-62, 288, "click", "text_shadow_color", "0,0,0"},
+        {-62, 336, "click", "text_back_color", "128,0,0,0"},
+        {0, 380, "20", "text_back_color", "51,0,0,0"},
+        {-62, 404, "click", "text_back_cover_layer", "1"},
+    });
+    const text_style& style = document.layer_at(0).text_attr;
+    EXPECT_EQ(style.outline_color.alpha, 255);
+    EXPECT_EQ(style.shadow_color.alpha, 128);
+}
+
+TEST_F(tabs, color_mapping)
+{
+    track_info& layer = document.layer_at(0);
+    const img::lookup_table curves =
+        img::make_lookup_table_1d(std::vector<double>(img::lookup_table::size_1d), true);
+    document.set_lookup_table("/a/R&D.cube", curves);
+    document.set_lookup_table("/b/film.lut", curves);
+    pp_tab_color_mapping tab(document);
+    const ui::point chooser{0, 32};
+    for (const char* name : {"/a/R&D.cube", "/b/film.lut", ""}) {
+        work(tab, chooser, "wheel");
+        EXPECT_EQ(layer.tf.lookup_table_name(), name);
+    }
+    tab.hit_test(chooser, {}, {})->wheel(chooser, 120, ui::vertical_wheel);
+    EXPECT_EQ(layer.tf.lookup_table_name(), "/b/film.lut");
+    EXPECT_THAT(wide_to_utf8(tab.hit_test(chooser, {}, {})->hint(chooser)), testing::HasSubstr("pp_lookup"));
+
+    static popup_menu shown;
+    jiv::shell.show_menu = [](const popup_menu& menu) { shown = menu; };
+    tab.hit_test(chooser, {}, {})->click(ui::right_button, chooser, false);
+    const std::size_t remove = shown.size() - 2;
+    shown[remove].action();
+    EXPECT_EQ(layer.tf.lookup_table_name(), "");
+    EXPECT_EQ(document.lookup_tables().size(), 1u);
+    expect<pp_tab_color_mapping>({{0, 76, "wheel", "color_space", "linear"}});
 }
 
 } // namespace
