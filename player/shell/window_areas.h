@@ -6,6 +6,7 @@
 #include "player/views/track_area.h"
 #include "player/views/track_count_handle.h"
 #include "player/widgets/control_bar.h"
+#include "player/widgets/metadata_viewer.h"
 #include "player/widgets/option_bar.h"
 
 // The areas that the window's picture is made of. Each is drawn and asked for what lies under the mouse; one
@@ -20,7 +21,7 @@ struct window_areas {
     track_area tracks{jiv::document()};
     track_max_mouse_handler track_count_handle{jiv::document()}; // the line under the preview
     ::property_panel property_panel{jiv::document()}; // its sections come once the texts are loaded
-    ui_object* metadata_viewer = nullptr;
+    ::metadata_viewer metadata_viewer{jiv::document()};
 };
 window_areas& areas();
 
