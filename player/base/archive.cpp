@@ -81,6 +81,13 @@ std::int32_t binary_archive_reader::read_type_version(const std::type_info& type
     return version;
 }
 
+std::int32_t binary_archive_reader::read_type_version(const std::type_info& type, std::int32_t newest)
+{
+    const std::int32_t version = read_type_version(type);
+    if (version > newest) throw invalid_version(stream_name(), "A newer version of the program made it");
+    return version;
+}
+
 char16_t binary_archive_reader::read_wchar()
 {
     return static_cast<char16_t>(version_ == 0 ? read_u16() : read_u32());

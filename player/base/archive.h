@@ -56,6 +56,8 @@ class binary_archive_reader
     void read_header();
     // Below 0 for archives from before version 4, which store no versions: -1 for version 3 and so on.
     std::int32_t read_type_version(const std::type_info& type);
+    // The same where nobody could go on behind a record that is newer than this: throws io::invalid_version.
+    std::int32_t read_type_version(const std::type_info& type, std::int32_t newest);
 
     bool read_bool() { return read_char() != 0; }
     char read_char() { return read_value<char>(); }

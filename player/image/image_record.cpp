@@ -6,7 +6,7 @@ namespace img {
 
 namespace {
 
-constexpr std::uint32_t image_version = 3;
+constexpr std::int32_t image_version = 3;
 constexpr std::int32_t plane_count = 8;
 // Far outside of any picture, and yet sums of origins and sizes stay within 32 bits.
 constexpr std::int32_t farthest_origin = 1 << 29;
@@ -22,7 +22,7 @@ void write_timecode(io::binary_archive_writer& archive, const img::timecode& tim
 
 void read_timecode(io::binary_archive_reader& archive, img::timecode& time)
 {
-    archive.read_type_version(typeid(img::timecode));
+    archive.read_type_version(typeid(img::timecode), 0);
     time.time = archive.read_u32();
     time.user_bits = archive.read_u32();
     time.subframe = static_cast<std::int32_t>(archive.read_u32());
@@ -135,7 +135,7 @@ void write_image_map(io::binary_archive_writer& archive, const std::map<std::str
 
 void read_image(io::binary_archive_reader& archive, img::image& image)
 {
-    const std::int32_t version = archive.read_type_version(typeid(img::image));
+    const std::int32_t version = archive.read_type_version(typeid(img::image), image_version);
     expect_eight(archive);
     archive.read_bytes(image.names.data(), plane_count);
     expect_eight(archive);
@@ -162,7 +162,7 @@ void read_image(io::binary_archive_reader& archive, img::image& image)
     if (version >= 2) {
         read_timecode(archive, image.timecode);
         read_timecode(archive, image.timecode2);
-        archive.read_type_version(typeid(img::keycode));
+        archive.read_type_version(typeid(img::keycode), 0);
         for (std::int32_t* field : keycode_fields(image))
             *field = static_cast<std::int32_t>(archive.read_u32());
     }
