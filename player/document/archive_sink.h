@@ -6,12 +6,16 @@
 #include "player/image/color.h"
 #include "player/image/image_record.h"
 #include "player/media/track_info.h"
+#include "player/media/wave_context.h"
 
 #include <array>
 #include <map>
+#include <memory>
 #include <set>
+#include <span>
 #include <string>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 // Stores records in a packed archive: values without names.
@@ -55,6 +59,20 @@ class archive_sink
         const std::uint8_t bytes[4] = {color.alpha, color.red, color.green, color.blue};
         archive_.write_bytes(bytes, 4);
     }
+    void put(const std::shared_ptr<wave_context>& clip)
+    {
+        const wave_format format = clip ? wave_context_format(*clip) : wave_format();
+        archive_.write_type_version(typeid(wave_format), 0);
+        put(format.rate);
+        put(format.bits);
+        put(format.channels);
+        put(clip ? wave_context_samples(std::as_const(*clip)) : std::span<const unsigned char>());
+    }
+    void put(std::span<const unsigned char> bytes)
+    {
+        archive_.write_sequence_size(std::ssize(bytes));
+        archive_.write_bytes(bytes.data(), std::ssize(bytes));
+    }
     void put(const std::vector<std::uint16_t>& values)
     {
         archive_.write_sequence_size(static_cast<std::int64_t>(values.size()));
@@ -69,6 +87,12 @@ class archive_sink
     {
         put(point.x);
         put(point.y);
+    }
+    template <class First, class Second>
+    void put(const std::pair<First, Second>& pair)
+    {
+        put(pair.first);
+        put(pair.second);
     }
     template <class T>
     void put(const lib::shared_value<T>& value)

@@ -4,6 +4,20 @@
 #include "player/document/record.h"
 #include "player/document/state.h"
 
+// Settings have these fields, too.
+template <class Sink>
+void write_metadata_viewers(Sink& to, const jiv::state& from)
+{
+    to("metadata_visible", from.metadata_.visible);
+    to("metadata_pos", from.metadata_.pos);
+    to("metadata_width", from.metadata_.width);
+    to("metadata_height", from.metadata_.height);
+    to("fs_metadata_visible", from.fs_metadata_.visible);
+    to("fs_metadata_pos", from.fs_metadata_.pos);
+    to("fs_metadata_width", from.fs_metadata_.width);
+    to("fs_metadata_height", from.fs_metadata_.height);
+}
+
 template <>
 struct record<jiv::state> {
     static constexpr int version = 17;
@@ -34,14 +48,7 @@ struct record<jiv::state> {
         to("target_view", from.target_view_);
         to("stereo_view", from.stereo_view_);
         to("vars", from.vars_);
-        to("metadata_visible", from.metadata_.visible);
-        to("metadata_pos", from.metadata_.pos);
-        to("metadata_width", from.metadata_.width);
-        to("metadata_height", from.metadata_.height);
-        to("fs_metadata_visible", from.fs_metadata_.visible);
-        to("fs_metadata_pos", from.fs_metadata_.pos);
-        to("fs_metadata_width", from.fs_metadata_.width);
-        to("fs_metadata_height", from.fs_metadata_.height);
+        write_metadata_viewers(to, from);
         to("counter2_type", from.counter2_type_);
         to("comparison_state", from.comparison_state_);
         to("comparison_bar_clr", from.comparison_bar_clr_);

@@ -157,6 +157,8 @@ struct record<track_info> {
             to("brush_image", from.brush_image);
         else if (from.source_type == ti_source_type::brush_sequence)
             to("brush_frames", from.brush_frames);
+        else if (from.source_type == ti_source_type::embedded_audio)
+            to("audio_clip", from.audio_clip);
     }
 
     template <class Sink>

@@ -139,6 +139,10 @@ class state
     // --- The whole document (state_document.cpp)
 
     void clear_composition();
+    // After a reader has filled the members: no number is beyond what the rest of the program counts on, and
+    // what follows from the members is made anew.
+    void finish_reading();
+    void finish_reading_settings();
     void note_layer_features() const; // for the usage report
     // Looks in the folder for the layers' files; without `force` only for those that are missing.
     void relink_all_layers(const std::string& folder, bool force);
@@ -604,6 +608,8 @@ class state
     const metadata_viewer& metadata() const;
     std::string counter_text_of(counter_type_t type) const;
     void clamp_to_timeline();
+    void finish_reading_layers();
+    void limit_tools();
     bool add_covering_layer(track_info (*make)(int width, int height, int length));
     const track_info* reference_layer(int index) const;
     void show_more_rows(int rows);

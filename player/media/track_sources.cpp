@@ -40,9 +40,7 @@ void track_info::open_source()
 ti_source_type track_info::stored_source_type() const
 {
     const ti_source_type wanted = source_type_at_open;
-    const bool is_closed =
-        source_type == ti_source_type::none && (is_reader_kind(wanted) || wanted == ti_source_type::wave);
-    return is_closed ? wanted : source_type;
+    return source_type == ti_source_type::none && needs_opening(wanted) ? wanted : source_type;
 }
 
 void track_info::take_source(const track_info& other)

@@ -41,8 +41,10 @@ void track_info::finish_reading()
         frames = static_cast<std::int32_t>(std::min<std::size_t>(names->size(), most_frames));
     held.frame_states.assign(static_cast<std::size_t>(frames), frame_state_type::unknown);
     held.waveform_peaks.clear();
-    if (fpcs <= 0) fpcs = fpcs2 > 0 ? fpcs2 : 2500;
     fpcs2 = std::max(fpcs2, 0);
+    const bool has_rate = is_reader_kind(source_type) || source_type == ti_source_type::sequence ||
+                          source_type == ti_source_type::wave;
+    if (fpcs <= 0) fpcs = !has_rate ? 0 : fpcs2 > 0 ? fpcs2 : 2500;
 
     limit(begin, static_cast<std::int32_t>(-longest), static_cast<std::int32_t>(longest));
     limit(retime, 1.0 / most_frames, longest / std::max(frames, 1), 1);
