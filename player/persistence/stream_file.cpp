@@ -1,0 +1,54 @@
+#include "player/persistence/stream_file.h"
+
+#include "player/base/heap.h"
+#include "player/base/memory_load.h"
+#include "player/base/paths.h"
+
+#include <new>
+
+namespace {
+
+constexpr std::int64_t check_every = 1 << 20;
+
+// What was read takes several times as much memory by now; what comes next mustn't take the last of it.
+void leave_memory_for_others()
+{
+    constexpr std::uint64_t release_at_once = 256 << 20;
+    while (available_memory() < total_memory() / 10) {
+        const auto release = lib::release_memory.load();
+        if (!release || !release(release_at_once)) throw std::bad_alloc();
+    }
+}
+
+} // namespace
+
+bool is_xml_file_name(const std::string& path)
+{
+    return to_lower(path_extension(path)) == ".xml";
+}
+
+std::int64_t careful_reader::read(void* buffer, std::int64_t count)
+{
+    since_check_ += count;
+    if (since_check_ >= check_every) {
+        leave_memory_for_others();
+        since_check_ = 0;
+    }
+    return buffered_.read(buffer, count);
+}
+
+std::string read_whole_file(const std::string& path)
+{
+    io::file file(path, "rb");
+    std::string text;
+    std::int64_t done = 0;
+    do {
+        text.resize(static_cast<std::size_t>(done) + std::max<std::size_t>(text.size(), check_every));
+        const std::int64_t wanted = std::ssize(text) - done;
+        const std::int64_t count = file.read(text.data() + done, wanted);
+        done += count;
+        if (count < wanted) break;
+    } while (true);
+    text.resize(static_cast<std::size_t>(done));
+    return text;
+}
