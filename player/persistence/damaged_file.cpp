@@ -1,0 +1,14 @@
+#include "player/persistence/damaged_file.h"
+
+#include "platform/file.h"
+#include "player/base/paths.h"
+
+void keep_damaged_file(const std::string& path)
+{
+    const auto [directory, stem, extension] = split_path_parts(path);
+    std::string kept = directory + stem + ".damaged" + extension;
+    // The first one is the most likely to hold years of settings.
+    for (int n = 2; n < 10 && platform::examine(kept); n++)
+        kept = directory + stem + ".damaged" + std::to_string(n) + extension;
+    platform::rename_file(path, kept);
+}
