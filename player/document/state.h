@@ -139,6 +139,9 @@ class state
     // --- The whole document (state_document.cpp)
 
     void clear_composition();
+    // What a composition is read into: a copy that clear_composition() has been through. Until it takes the
+    // document's place, that one stays as it is.
+    state new_composition() const;
     // After a reader has filled the members: no number is beyond what the rest of the program counts on, and
     // what follows from the members is made anew.
     void finish_reading();
@@ -607,6 +610,8 @@ class state
     metadata_viewer& metadata();
     const metadata_viewer& metadata() const;
     std::string counter_text_of(counter_type_t type) const;
+    void begin_composition();
+    void forget_layers();
     void clamp_to_timeline();
     void finish_reading_layers();
     void limit_tools();

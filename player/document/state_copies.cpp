@@ -78,13 +78,18 @@ void state::layer_delete_selected()
 
 void state::layer_delete_all()
 {
+    forget_layers();
+    flush_frame_cache();
+}
+
+void state::forget_layers()
+{
     tracks_.clear();
     clear_selection();
     rebuild_comparison_slots();
     timeline_length_fixed_ = false;
     track_max_ = 0;
     prev_track_max_ = 0;
-    flush_frame_cache();
 }
 
 } // namespace jiv

@@ -2,6 +2,7 @@
 #include "player/document/undo_action.h"
 
 #include "player/base/messages.h"
+#include "player/media/frame_cache.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,7 +11,20 @@ namespace jiv {
 
 void state::clear_composition()
 {
-    layer_delete_all();
+    begin_composition();
+    flush_frame_cache();
+}
+
+state state::new_composition() const
+{
+    state copy = *this;
+    copy.begin_composition();
+    return copy;
+}
+
+void state::begin_composition()
+{
+    forget_layers();
     reset_pan();
     reset_zoom();
     set_fpcs(default_cfps_);

@@ -168,6 +168,7 @@ TEST(track_settings, values_of_a_damaged_composition_do_no_harm)
     layer.source_type = ti_source_type::sequence;
     layer.names = std::vector<std::string>{"a.png", "b.png"};
     layer.frames = INT32_MAX;
+    layer.fpcs = -5;
     layer.begin = INT32_MAX;
     layer.retime = NAN;
     layer.send_f = 1e300;
@@ -181,7 +182,7 @@ TEST(track_settings, values_of_a_damaged_composition_do_no_harm)
     EXPECT_LT(layer.id, INT32_MAX);
     EXPECT_EQ(layer.frames, 2);
     EXPECT_EQ(layer.held.frame_states.size(), 2u);
-    EXPECT_GT(layer.fpcs, 0);
+    EXPECT_EQ(layer.fpcs, 0); // the composition's
     EXPECT_EQ(layer.length(), 2);
     EXPECT_EQ(layer.width, 0);
     EXPECT_EQ(layer.ck_primary.slope, 42);

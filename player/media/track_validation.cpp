@@ -42,8 +42,7 @@ void track_info::finish_reading()
     held.frame_states.assign(static_cast<std::size_t>(frames), frame_state_type::unknown);
     held.waveform_peaks.clear();
     fpcs2 = std::max(fpcs2, 0);
-    const bool has_rate = is_reader_kind(source_type) || source_type == ti_source_type::sequence ||
-                          source_type == ti_source_type::wave;
+    const bool has_rate = is_reader_kind(source_type) || source_type == ti_source_type::wave;
     if (fpcs <= 0) fpcs = !has_rate ? 0 : fpcs2 > 0 ? fpcs2 : 2500;
 
     limit(begin, static_cast<std::int32_t>(-longest), static_cast<std::int32_t>(longest));
