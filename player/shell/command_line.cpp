@@ -7,11 +7,14 @@
 #include "player/document/frame_words.h"
 #include "player/document/sequence_pattern.h"
 #include "player/document/state.h"
+#include "player/persistence/recent_files.h"
 #include "player/shell/command_words.h"
 #include "player/shell/commands.h"
+#include "player/shell/composition_files.h"
 #include "player/shell/field_words.h"
 #include "player/shell/main_window.h"
 #include "player/shell/option_words.h"
+#include "player/shell/recent_layers.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -75,12 +78,12 @@ std::size_t open_media(const std::string& word, std::span<const std::string> fol
         if (!state.open_file_or_sequence(path, frames) && !names_frames(path, frames))
             report_invalid_option(how);
     } else if (how == "--still_image")
-        state.open_file_as_layer(path, true, false, false);
+        open_or_add_layer_by_path(path, true, false, false);
     else if (how == "--force_sequence") {
         if (!state.add_sequence_layer(path) && make_sequence_pattern(path).empty())
             report_invalid_option(how);
     } else {
-        state.open_file_as_layer(path, false, false, false);
+        open_or_add_layer_by_path(path, false, false, false);
         return taken;
     }
     return taken + 1;
@@ -105,14 +108,38 @@ std::size_t run_word(const std::string& word, std::span<const std::string> follo
     return taken;
 }
 
+int lines_in_progress = 0;
+
+struct line_in_progress {
+    line_in_progress() { lines_in_progress++; }
+    ~line_in_progress() { lines_in_progress--; }
+    line_in_progress(const line_in_progress&) = delete;
+    line_in_progress& operator=(const line_in_progress&) = delete;
+
+    command_messages_on messages;
+    recent_entries_together recent_files;
+};
+
+// A composition that comes first is opened before all else. Returns where the other words begin.
+std::size_t open_first_composition(const std::vector<std::string>& words)
+{
+    std::size_t first = 1;
+    while (first < words.size() && is_heard_at_start(words[first]))
+        first++;
+    if (first == words.size() || !is_composition_file_name(words[first]) || words[first].starts_with("--"))
+        return 1;
+    open_composition(words[first]);
+    return first + 1;
+}
+
 } // namespace
 
 void process_command_line(const std::vector<std::string>& words)
 {
-    const command_messages_on messages;
+    const line_in_progress line;
     const std::string expand_variables = "--expand_env_vars=";
     bool with_variables = false; // else %{field}
-    for (std::size_t i = 1; i < words.size() && !exit_requested(); i++) {
+    for (std::size_t i = open_first_composition(words); i < words.size() && !exit_requested(); i++) {
         if (words[i].starts_with(expand_variables)) {
             with_variables = std::atoi(words[i].c_str() + expand_variables.size()) != 0;
             continue;
@@ -127,6 +154,11 @@ void process_command_line(const std::vector<std::string>& words)
         }
     }
     std::fflush(stdout); // whoever reads it through a pipe needn't wait for the program's end
+}
+
+bool is_command_line_running()
+{
+    return lines_in_progress > 0;
 }
 
 void run_command_file(const std::string& path)

@@ -9,6 +9,8 @@
 
 // The first word is the program's name. Words after "--exit" are left alone.
 void process_command_line(const std::vector<std::string>& words);
+// What one word begins, the next one may count on: nothing goes on in the background then.
+bool is_command_line_running();
 
 // A file that can't be read, or is being run already, is reported.
 void run_command_file(const std::string& path);

@@ -10,5 +10,6 @@ void register_player_commands()
     register_layer_edit_commands();
     register_layer_source_commands();
     register_save_commands();
+    register_composition_commands();
     register_window_commands();
 }

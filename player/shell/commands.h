@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 // The commands, one function for each family. They are registered before anything looks for one.
 void register_application_commands();
 void register_field_commands();
@@ -9,9 +11,13 @@ void register_layer_commands();
 void register_layer_edit_commands();
 void register_layer_source_commands();
 void register_save_commands();
+void register_composition_commands();
 void register_window_commands();
 
 void register_player_commands();
+
+// Whether a word only counts when the program starts, such as "--attach".
+bool is_heard_at_start(const std::string& word);
 
 // Whether a file couldn't be opened or saved. Scripts see it in the program's exit status.
 bool has_failed_file();

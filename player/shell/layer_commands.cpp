@@ -2,6 +2,7 @@
 #include "player/shell/color_choice.h"
 #include "player/shell/command_line.h"
 #include "player/shell/commands.h"
+#include "player/shell/recent_layers.h"
 #include "player/shell/selected_layer.h"
 
 #include <cstdio>
@@ -30,7 +31,7 @@ auto replace_with(bool single_image)
 {
     return [single_image](state& state, const std::string& path) {
         required_layer(state);
-        state.replace_selected_layer(media_path(path), single_image);
+        replace_selected_layer_and_remember(media_path(path), single_image);
         return true;
     };
 }
@@ -90,6 +91,9 @@ void register_layer_commands()
         {"layer_replace_with=filename", "Replace the current layer with 'filename'", replace_with(false)},
         {"layer_replace_with_image=filename",
          "Replace the current layer with 'filename', treating it as a still image", replace_with(true)},
+        {"add_recent_layer=K",
+         "Add the recent layer with index K (starting from 1) as if chosen\n  from the Add Recent menu",
+         add_recent_layer},
         {"layer_align_to_mask={left,center,right,top,middle,bottom}[,offset]",
          "Align layer to a mask edge or center, with an optional integer offset", align_to_mask},
     });

@@ -19,6 +19,7 @@
 #include "player/shell/document_hooks.h"
 #include "player/shell/heartbeat.h"
 #include "player/shell/main_window.h"
+#include "player/shell/settings_files.h"
 #include "player/shell/ui_scale.h"
 #include "player/shell/view.h"
 #include "player/shell/window_areas.h"
@@ -113,6 +114,7 @@ int run_application(const std::vector<std::string>& words)
     init_ui_fonts(ui_scale_factor());
     load_messages();
     areas().property_panel.build_sections();
+    load_startup_settings();
     process_command_line(words);
     const bool failed = has_failed_file();
     const int status = run_main_window();

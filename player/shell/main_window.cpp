@@ -3,9 +3,10 @@
 #include "platform/system.h"
 #include "player/base/paths.h"
 #include "player/document/state.h"
-#include "player/net/usage_report.h"
 #include "player/shell/application.h"
+#include "player/shell/composition_files.h"
 #include "player/shell/heartbeat.h"
+#include "player/shell/settings_files.h"
 #include "player/shell/ui_scale.h"
 #include "player/shell/view.h"
 #include "player/shell/window_placement.h"
@@ -13,6 +14,7 @@
 #include "player/widgets/window_layout.h"
 
 #include <QApplication>
+#include <QCloseEvent>
 #include <QCursor>
 #include <QMainWindow>
 #include <QScreen>
@@ -25,8 +27,24 @@
 
 namespace {
 
+bool exit_flag = false;
+
 class player_window final : public QMainWindow
 {
+  public:
+    bool somebody_answers = !is_without_display();
+    bool work_was_lost = false;
+
+  private:
+    // Closes once the composition is safe, or its user doesn't mind.
+    void closeEvent(QCloseEvent* event) override
+    {
+        const unsaved_work work = keep_unsaved_work(somebody_answers);
+        work_was_lost = work == unsaved_work::lost;
+        if (work != unsaved_work::needs_window) return QMainWindow::closeEvent(event);
+        event->ignore();
+        exit_flag = false;
+    }
     // The window manager has keys of its own for the full screen.
     void changeEvent(QEvent* event) override
     {
@@ -40,9 +58,8 @@ class player_window final : public QMainWindow
     bool was_full_screen_ = false;
 };
 
-QMainWindow* window = nullptr;
+player_window* window = nullptr;
 bool opengl = true;
-bool exit_flag = false;
 bool transient = false;
 QSize pending_size;
 bool pending_full_screen = false;
@@ -87,6 +104,7 @@ int run_main_window()
     QSocketNotifier termination(platform::watch_for_termination(), QSocketNotifier::Read);
     QObject::connect(&termination, &QSocketNotifier::activated, [&termination] {
         termination.setEnabled(false);
+        window->somebody_answers = false;
         request_exit();
     });
     if (is_without_display())
@@ -97,8 +115,12 @@ int run_main_window()
         const heartbeat beats;
         status = application_object()->exec();
     }
-    player_telemetry::instance().send_usage_report(jiv::document());
-    if (!transient) save_window_placement(*window);
+    if (window->work_was_lost) status = 1;
+    discard_composition(false);
+    if (!transient) {
+        save_window_placement(*window);
+        save_startup_settings();
+    }
     window = nullptr;
     return status;
 }

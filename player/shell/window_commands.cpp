@@ -4,12 +4,23 @@
 #include "player/shell/workspace.h"
 #include "player/widgets/window_layout.h"
 
+#include <algorithm>
+#include <iterator>
+
 namespace {
 
 // Words that count before there are commands: the program looks for them when it starts.
 void heard_at_start() {}
 
+constexpr const char* start_words[] = {"attach", "use_existing_window", "try_existing_window", "attach_nf",
+                                       "enable_cpu_render"};
+
 } // namespace
+
+bool is_heard_at_start(const std::string& word)
+{
+    return word.starts_with("--") && std::ranges::find(start_words, word.substr(2)) != std::end(start_words);
+}
 
 void register_window_commands()
 {

@@ -50,6 +50,13 @@ void apply_workspace()
     switch_workspace(jiv::document().workspace_mode());
 }
 
+void show_as_classic(jiv::state& settings)
+{
+    if (settings.workspace_mode() == classic_workspace || !classic.known) return;
+    settings.pp_visible_ = classic.panel;
+    settings.infobar_visible_ = classic.info_bar;
+}
+
 workspace_combo_box::workspace_combo_box(QWidget* parent) : QComboBox(parent)
 {
     addItems({"Classic", "Playback"});

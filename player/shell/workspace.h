@@ -1,5 +1,7 @@
 #pragma once
 
+#include "player/document/state.h"
+
 #include <QComboBox>
 
 // The window's two layouts. The one for playback has neither timeline nor panel nor info bar.
@@ -8,6 +10,8 @@ enum workspace : int { classic_workspace, playback_workspace };
 void switch_workspace(int wanted);
 // For a workspace that the settings brought.
 void apply_workspace();
+// What the settings keep of the panels is how they look in the classic workspace, whichever is chosen now.
+void show_as_classic(jiv::state& settings);
 
 // Chooses between them, in the menu bar.
 class workspace_combo_box : public QComboBox

@@ -1,0 +1,86 @@
+#include "player/shell/autosave.h"
+
+#include "platform/file.h"
+#include "platform/path.h"
+#include "player/base/app_folders.h"
+#include "player/base/paths.h"
+#include "player/base/streams.h"
+#include "player/persistence/composition_file.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <ctime>
+
+namespace {
+
+constexpr std::size_t most_files = 24;
+constexpr std::size_t longest_name = 160; // bytes; with the time it has to fit on any disk
+const char* const extension = ".zplcomp"; // by which the menu finds them, whatever the composition's own
+
+std::string unsaved_folder()
+{
+    const std::string folder = app_folder_path(app_folder::unsaved, true);
+    if (folder.empty())
+        throw io::open_error(ensure_trailing_slash(platform::home_directory()) + ".zantorplayer/unsaved",
+                             "The folder can't be made");
+    return folder;
+}
+
+std::string shortened(std::string name)
+{
+    if (name.size() <= longest_name) return name;
+    std::size_t end = longest_name;
+    while (end > 0 && (name[end] & 0xC0) == 0x80) // not within a character
+        end--;
+    return name.substr(0, end);
+}
+
+std::string time_stamp()
+{
+    const std::time_t now = std::time(nullptr);
+    char text[32];
+    std::strftime(text, sizeof text, "%Y%m%d_%H%M%S", std::localtime(&now));
+    return text;
+}
+
+// Makes an empty file of a name that nobody else has. Several a second are numbered, so that the order of the
+// names stays that of the times.
+std::string reserve_path(const std::string& folder, const std::string& name)
+{
+    const std::string beginning = folder + time_stamp() + '_' + shortened(name);
+    for (int n = 1;; n++) {
+        char number[16] = "";
+        if (n > 1) std::snprintf(number, sizeof number, "_%03d", n);
+        const std::string path = beginning + number + extension;
+        platform::file file;
+        const int error = file.open(path, platform::open_mode::create_private);
+        if (error == 0) return path;
+        if (error != EEXIST) throw io::open_error(path, error);
+    }
+}
+
+void delete_oldest(const std::string& folder)
+{
+    std::vector<std::string> names;
+    list_directory(folder, std::string("*") + extension, &names, nullptr);
+    std::ranges::sort(names, std::greater());
+    for (std::size_t i = most_files; i < names.size(); i++)
+        remove_file(folder + names[i]);
+}
+
+} // namespace
+
+void autosave_unsaved_composition(jiv::state& document, const std::string& path)
+{
+    if (document.layer_count() == 0 || !document.composition_changed()) return;
+    const std::string folder = unsaved_folder();
+    const std::string file = reserve_path(folder, path.empty() ? "unnamed" : path_stem(path));
+    try {
+        write_composition_stream(file, {&document}, "zantorplayer.composition");
+    } catch (...) {
+        remove_file(file);
+        throw;
+    }
+    document.remember_composition_hash();
+    delete_oldest(folder);
+}

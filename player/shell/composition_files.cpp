@@ -1,0 +1,228 @@
+#include "player/shell/composition_files.h"
+
+#include "player/base/command_messages.h"
+#include "player/base/paths.h"
+#include "player/document/state.h"
+#include "player/media/preload.h"
+#include "player/net/usage_report.h"
+#include "player/persistence/composition_file.h"
+#include "player/persistence/recent_files.h"
+#include "player/shell/autosave.h"
+#include "player/shell/command_line.h"
+#include "player/shell/commands.h"
+#include "player/shell/heartbeat.h"
+#include "player/shell/main_window.h"
+#include "player/shell/workspace.h"
+#include "player/widgets/shown_messages.h"
+
+#include <QMessageBox>
+#include <QPushButton>
+
+#include <atomic>
+#include <exception>
+#include <memory>
+#include <thread>
+
+namespace {
+
+// Writes a copy of the composition, which may change meanwhile.
+class background_save
+{
+  public:
+    background_save(const std::string& path, const jiv::state& document)
+        : path_(path), copy_(document), thread_([this] { write(); })
+    {
+    }
+    ~background_save()
+    {
+        if (thread_.joinable()) thread_.join();
+    }
+    background_save(const background_save&) = delete;
+    background_save& operator=(const background_save&) = delete;
+
+    bool is_done() const { return done_; }
+    void finish();
+
+  private:
+    void write();
+
+    std::string path_;
+    jiv::state copy_;
+    std::uint64_t hash_ = 0;
+    std::exception_ptr error_;
+    std::atomic<bool> done_ = false;
+    std::thread thread_; // the last member: it uses the others
+};
+
+void background_save::write()
+{
+    try {
+        write_composition_stream(path_, {&copy_}, "zantorplayer.composition");
+        hash_ = copy_.composition_hash();
+    } catch (...) {
+        error_ = std::current_exception();
+    }
+    done_ = true;
+    wake();
+}
+
+// Waits for the end and draws the conclusions.
+void background_save::finish()
+{
+    thread_.join();
+    try {
+        if (error_) std::rethrow_exception(error_);
+    } catch (...) {
+        report_current_exception(path_);
+        note_failed_file();
+        return;
+    }
+    const std::vector<std::string> incomplete = layers_without_media(path_, copy_);
+    for (const std::string& layer : incomplete)
+        command_printf("\"%s\": XML files can't hold the pictures or the sound of layer \"%s\"\n",
+                       path_.c_str(), layer.c_str());
+    if (incomplete.empty())
+        jiv::document().saved_composition_hash_ = hash_;
+    else
+        note_failed_file();
+    set_current_composition_path(path_);
+    add_recent_entry("open", path_, 0);
+}
+
+std::unique_ptr<background_save> current_save;
+
+// At every beat of the window.
+bool look_after_save()
+{
+    if (current_save && current_save->is_done()) {
+        const command_messages_shown messages;
+        wait_for_saving();
+    }
+    return false;
+}
+
+bool open_in_place(const std::string& path, jiv::state& opened)
+{
+    try {
+        read_composition_stream(path, {&opened});
+        // Files that have moved are found before anybody tries to open them.
+        opened.relink_all_layers(path_directory(path), false);
+        for (track_info& layer : opened.tracks_)
+            layer.open_source();
+        opened.find_all_versions();
+        return true;
+    } catch (const std::exception&) {
+        report_current_exception(path);
+        note_failed_file();
+        return false;
+    }
+}
+
+bool open(const std::string& path, bool named)
+{
+    clear_preload_queue();
+    jiv::state& document = jiv::document();
+    jiv::state opened = document.new_composition();
+    if (!open_in_place(path, opened) || !discard_composition(true)) return false;
+
+    document = std::move(opened);
+    document.comparison_enabled_ = false;
+    document.note_layer_features();
+    apply_workspace();
+    document.remember_composition_hash();
+    if (named) {
+        set_current_composition_path(path);
+        add_recent_entry("open", path, 0);
+    }
+    if (document.automatic_preload()) document.preload_all_layers();
+    request_repaint();
+    return true;
+}
+
+// Why the composition can't be kept; empty when it is.
+std::string reason_to_stay()
+{
+    static std::string reason;
+    reason.clear();
+    try {
+        autosave_unsaved_composition(jiv::document(), current_composition_path());
+    } catch (const std::exception&) {
+        const auto other = command_message_hook.exchange([](const std::string& line) { reason += line; });
+        report_current_exception("Unsaved composition");
+        command_message_hook = other;
+    }
+    return reason;
+}
+
+} // namespace
+
+bool open_composition(const std::string& path)
+{
+    return open(full_path(path), true);
+}
+
+bool open_composition_unnamed(const std::string& path)
+{
+    return open(full_path(path), false);
+}
+
+void save_composition_as(const std::string& path)
+{
+    wait_for_saving();
+    current_save = std::make_unique<background_save>(full_path(path), jiv::document());
+    if (!main_window() || is_command_line_running()) return wait_for_saving();
+    static const bool looked_after = (add_heartbeat_job(look_after_save), true);
+    static_cast<void>(looked_after);
+}
+
+void save_composition()
+{
+    if (!current_composition_path().empty()) save_composition_as(current_composition_path());
+}
+
+void wait_for_saving()
+{
+    if (const auto save = std::move(current_save)) save->finish();
+}
+
+bool discard_composition(bool autosave)
+{
+    wait_for_saving();
+    try {
+        if (autosave) autosave_unsaved_composition(jiv::document(), current_composition_path());
+    } catch (const std::exception&) {
+        report_current_exception("Unsaved composition");
+        note_failed_file();
+        if (main_window()) return false;
+    }
+    clear_preload_queue();
+    jiv::state& document = jiv::document();
+    player_telemetry::instance().send_usage_report(document);
+    document.clear_composition();
+    document.comparison_enabled_ = false;
+    document.remember_composition_hash();
+    set_current_composition_path({});
+    request_repaint();
+    return true;
+}
+
+unsaved_work keep_unsaved_work(bool somebody_answers)
+{
+    wait_for_saving();
+    const std::string reason = reason_to_stay();
+    if (reason.empty()) return unsaved_work::kept;
+    if (!somebody_answers) {
+        const command_messages_on messages;
+        command_printf("%s", reason.c_str());
+        return unsaved_work::lost;
+    }
+    QMessageBox box(QMessageBox::Warning, "Zantor Player",
+                    "The composition has changes that can't be saved automatically.\n\n" +
+                        QString::fromStdString(reason) + "\nClose the player and lose them?",
+                    QMessageBox::NoButton, main_window());
+    box.setTextFormat(Qt::PlainText);
+    const QAbstractButton* const lose = box.addButton("Lose the changes", QMessageBox::DestructiveRole);
+    box.setDefaultButton(box.addButton(QMessageBox::Cancel));
+    box.exec();
+    return box.clickedButton() == lose ? unsaved_work::given_up : unsaved_work::needs_window;
+}

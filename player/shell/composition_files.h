@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+
+// The composition and its file. All of these report what goes wrong; on the command line it counts for the
+// program's exit status, too.
+
+// Opens a file in place of the composition. When it can't be read, or what nobody has saved can't be kept,
+// everything stays as it was and the result is false. The second function is for the folder of unsaved
+// compositions: what comes from there has no file until it is saved under a name.
+bool open_composition(const std::string& path);
+bool open_composition_unnamed(const std::string& path);
+
+// The file is replaced whole, and only then the composition counts as saved. While there is a window it
+// doesn't wait for that; a command line does.
+void save_composition_as(const std::string& path);
+void save_composition(); // nothing when it has no file yet
+void wait_for_saving();
+
+// Goes on with an empty composition. What nobody has saved goes into the unsaved folder before, if `autosave`
+// is set; with a window, false and no change when that fails.
+bool discard_composition(bool autosave);
+
+// Before the window closes: the same, but the composition stays. When it can't be kept, its user decides;
+// where nobody answers, the changes are lost, and the program's exit status has to tell.
+enum class unsaved_work { kept, given_up, lost, needs_window };
+unsaved_work keep_unsaved_work(bool somebody_answers);

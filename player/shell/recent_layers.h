@@ -1,0 +1,10 @@
+#pragma once
+
+#include <string>
+
+// Files that become layers, and enter the list of recent ones when that succeeds. Paths are absolute.
+
+bool open_or_add_layer_by_path(const std::string& path, bool still, bool after_selected, bool other_view);
+bool replace_selected_layer_and_remember(const std::string& path, bool still);
+// Adds an entry of that list again; "1" is the newest. False when there is none.
+bool add_recent_layer(const std::string& number);

@@ -1,0 +1,60 @@
+#include "player/shell/settings_files.h"
+
+#include "platform/file.h"
+#include "player/base/app_folders.h"
+#include "player/base/command_messages.h"
+#include "player/document/state.h"
+#include "player/persistence/damaged_file.h"
+#include "player/shell/workspace.h"
+
+namespace {
+
+const char* const file_name = "zantorplayer.settings.dat";
+bool damaged = false;
+
+} // namespace
+
+pp_state& panel_sections()
+{
+    static pp_state sections;
+    return sections;
+}
+
+void load_startup_settings()
+{
+    const std::string folder = app_folder_path(app_folder::home);
+    const std::string path = folder + file_name;
+    if (folder.empty() || !platform::examine(path)) return;
+    jiv::state& document = jiv::document();
+    // All of them or none.
+    jiv::state read = document;
+    pp_state sections;
+    try {
+        read_settings_stream(path, {&read, &sections});
+    } catch (const std::exception&) {
+        const command_messages_on messages;
+        report_current_exception(path);
+        damaged = true;
+        return;
+    }
+    document = std::move(read);
+    panel_sections() = std::move(sections);
+    if (document.caching_disabled()) document.set_disable_caching(true);
+    apply_workspace();
+    document.remember_composition_hash();
+}
+
+void save_startup_settings()
+{
+    const std::string folder = app_folder_path(app_folder::home, true);
+    if (folder.empty()) return;
+    jiv::state written = jiv::document();
+    show_as_classic(written);
+    try {
+        if (std::exchange(damaged, false)) keep_damaged_file(folder + file_name);
+        write_settings_stream(folder + file_name, {&written, &panel_sections()}, "zantorplayer.settings");
+    } catch (const std::exception&) {
+        const command_messages_on messages;
+        report_current_exception(folder + file_name);
+    }
+}
