@@ -1,0 +1,92 @@
+"""Compositions come back as they were, whatever came in between; settings and recent files last."""
+
+import subprocess
+import zlib
+
+from harness import PlayerTest, main, programs
+
+
+class Compositions(PlayerTest):
+    def read(self, name):
+        return (self.folder / name).read_bytes()
+
+    def unsaved(self):
+        return sorted((self.folder / ".zantorplayer/unsaved").glob("*"))
+
+    def run_quietly(self, *words):
+        done = self.run_player(*words, "--exit")
+        self.assertEqual((done.returncode, done.stderr), (0, ""))
+        return done.stdout
+
+    def test_saved_again_it_is_the_same(self):
+        frames = [self.file(f"f.{i}.png", "convert -size 64x48 gradient:blue") for i in range(1, 6)]
+        still = self.file("still.png", "convert -size 64x48 xc:red")
+        self.run_quietly(frames[0], still, "--exposure=0.5", "--new_text_layer=9,9,25", "--save_composition_as=a.xml",
+                         "--new_brush_layer=64,64,25", still, "--embed_layer", "--save_composition_as=a.zplcomp")
+        for suffix in ("xml", "zplcomp"):
+            self.run_quietly(f"--open_composition=a.{suffix}", f"--save_composition_as=b.{suffix}")
+            self.assertTrue(self.read(f"a.{suffix}") == self.read(f"b.{suffix}"), suffix)
+
+    def test_finds_its_files_where_its_folder_is_now(self):
+        (self.folder / "old").mkdir()
+        frames = [self.file(f"old/f.{i}.png", "convert -size 64x48 xc:red") for i in range(1, 6)]
+        self.run_quietly(frames[0], "--save_composition_as=old/a.zplcomp")
+        (self.folder / "old").rename(self.folder / "new")
+        self.assertEqual(self.run_quietly("new/a.zplcomp", "--print=%{1:frames} %{1:path}"),
+                         f"5 {self.folder}/new/f.1.png\n")
+
+    def test_a_full_disk_leaves_the_old_file(self):
+        self.run_quietly("--new_text_layer=9,9,25", "--save_composition_as=a.zplcomp")
+        before = self.read("a.zplcomp")
+        program = ["sh", "-c", 'ulimit -f 0; exec "$0" "$@"']
+        done = subprocess.run([*program, programs / "zantorplayer", "a.zplcomp", "--zoom=50", "--save_composition",
+                               "--exit"], cwd=self.folder, env=self.environment(), stderr=subprocess.PIPE, text=True)
+        self.assertEqual(done.stderr, f'"{self.folder}/a.zplcomp": io::write_error: File too large\n')
+        self.assertEqual(done.returncode, 1)
+        self.assertEqual(self.read("a.zplcomp"), before)
+
+    def test_a_damaged_file_costs_nothing_but_a_message(self):
+        self.run_quietly("--new_text_layer=9,9,25", "--save_composition_as=a.zplcomp")
+        data = zlib.decompress(self.read("a.zplcomp"))
+        (self.folder / "bad.zplcomp").write_bytes(zlib.compress(data[:97] + b"\xff\xff\xff\x7f" + data[101:]))
+        done = self.run_player("--attach_nf", "a.zplcomp", "--open_composition=bad.zplcomp", "--print=%{layer_count}",
+                               "--exit")
+        self.assertIn("bad.zplcomp", done.stderr)
+        self.assertEqual((done.returncode, done.stdout), (1, "1\n"))
+
+    def test_what_nobody_saved_is_kept(self):
+        self.run_quietly(*["--new_text_layer=8,8,25", "--new_composition"] * 26)
+        names = [path.name for path in self.unsaved()]
+        self.assertEqual(len(names), 24)
+        self.assertRegex(names[-1], r"^\d{8}_\d{6}_unnamed.*\.zplcomp$")
+
+    def test_xml_says_what_it_lacks(self):
+        done = self.run_player("--new_brush_layer=64,64,25", "--save_composition_as=a.xml", "--new_composition", "--exit")
+        self.assertIn("Brush 1", done.stderr)
+        self.assertEqual(done.returncode, 1)
+        self.assertEqual(self.run_quietly(str(self.unsaved()[0]), "--print=%{1:type}"), "brush\n")
+
+
+class Window(PlayerTest):
+    def test_closing_keeps_settings_and_work(self):
+        player = self.start_player("--global_volume=40", "--new_text_layer=9,9,25")
+        player.window().close()
+        self.assertEqual((player.wait(), player.output()), (0, ""))
+        self.assertEqual(len(list((self.folder / ".zantorplayer/unsaved").glob("*_unnamed.zplcomp"))), 1)
+        self.assertEqual(self.run_player("--print=%{global:volume}", "--exit").stdout, "40\n")
+
+        settings = self.folder / ".zantorplayer/zantorplayer.settings.dat"
+        half = settings.read_bytes()[:settings.stat().st_size // 2]
+        settings.write_bytes(half)
+        done = self.run_player("--print=%{global:volume}", "--exit")
+        self.assertEqual(done.stdout, "100\n")
+        self.assertIn("zantorplayer.settings.dat", done.stderr)
+        player = self.start_player()
+        player.window().close()
+        self.assertEqual(player.wait(), 0)
+        self.assertEqual((settings.parent / "zantorplayer.settings.damaged.dat").read_bytes(), half)
+        self.assertNotEqual(settings.read_bytes(), half)
+
+
+if __name__ == "__main__":
+    main()
