@@ -21,6 +21,7 @@
 #include <atomic>
 #include <exception>
 #include <memory>
+#include <system_error>
 #include <thread>
 
 namespace {
@@ -29,9 +30,14 @@ namespace {
 class background_save
 {
   public:
-    background_save(const std::string& path, const jiv::state& document)
-        : path_(path), copy_(document), thread_([this] { write(); })
+    background_save(const std::string& path, const jiv::state& document, bool wait)
+        : path_(path), copy_(document)
     {
+        try {
+            if (!wait) thread_ = std::thread([this] { write(); });
+        } catch (const std::system_error&) { // too many threads
+        }
+        if (!thread_.joinable()) write();
     }
     ~background_save()
     {
@@ -51,7 +57,7 @@ class background_save
     std::uint64_t hash_ = 0;
     std::exception_ptr error_;
     std::atomic<bool> done_ = false;
-    std::thread thread_; // the last member: it uses the others
+    std::thread thread_;
 };
 
 void background_save::write()
@@ -69,7 +75,7 @@ void background_save::write()
 // Waits for the end and draws the conclusions.
 void background_save::finish()
 {
-    thread_.join();
+    if (thread_.joinable()) thread_.join();
     try {
         if (error_) std::rethrow_exception(error_);
     } catch (...) {
@@ -169,8 +175,9 @@ bool open_composition_unnamed(const std::string& path)
 void save_composition_as(const std::string& path)
 {
     wait_for_saving();
-    current_save = std::make_unique<background_save>(full_path(path), jiv::document());
-    if (!main_window() || is_command_line_running()) return wait_for_saving();
+    const bool wait = !main_window() || is_command_line_running();
+    current_save = std::make_unique<background_save>(full_path(path), jiv::document(), wait);
+    if (wait) return wait_for_saving();
     static const bool looked_after = (add_heartbeat_job(look_after_save), true);
     static_cast<void>(looked_after);
 }
