@@ -71,7 +71,8 @@ class Window(PlayerTest):
         again = self.start_player().window()
         wait_for(lambda: again.size == (900, 700), "size")
         wait_for(lambda: again.tool("xdotool getwindowgeometry WINDOW").split()[2:] == place.split()[2:], "place")
-        self.assertEqual(os.listdir(self.folder / ".zantorplayer"), ["zantorplayer.window.dat"])
+        self.assertEqual(sorted(os.listdir(self.folder / ".zantorplayer")),
+                         ["zantorplayer.settings.dat", "zantorplayer.window.dat"])
 
 
 if __name__ == "__main__":
