@@ -4,7 +4,9 @@
 #include "player/base/app_folders.h"
 #include "player/base/command_messages.h"
 #include "player/document/state.h"
+#include "player/persistence/composition_file.h"
 #include "player/persistence/damaged_file.h"
+#include "player/shell/window_areas.h"
 #include "player/shell/workspace.h"
 
 namespace {
@@ -13,12 +15,6 @@ const char* const file_name = "zantorplayer.settings.dat";
 bool damaged = false;
 
 } // namespace
-
-pp_state& panel_sections()
-{
-    static pp_state sections;
-    return sections;
-}
 
 void load_startup_settings()
 {
@@ -38,7 +34,7 @@ void load_startup_settings()
         return;
     }
     document = std::move(read);
-    panel_sections() = std::move(sections);
+    areas().property_panel.apply_section_states(sections.open);
     if (document.caching_disabled()) document.set_disable_caching(true);
     apply_workspace();
     document.remember_composition_hash();
@@ -50,9 +46,11 @@ void save_startup_settings()
     if (folder.empty()) return;
     jiv::state written = jiv::document();
     show_as_classic(written);
+    pp_state sections;
+    areas().property_panel.section_states(sections.open);
     try {
         if (std::exchange(damaged, false)) keep_damaged_file(folder + file_name);
-        write_settings_stream(folder + file_name, {&written, &panel_sections()}, "zantorplayer.settings");
+        write_settings_stream(folder + file_name, {&written, &sections}, "zantorplayer.settings");
     } catch (const std::exception&) {
         const command_messages_on messages;
         report_current_exception(folder + file_name);

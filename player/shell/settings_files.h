@@ -1,12 +1,6 @@
 #pragma once
 
-#include "player/persistence/composition_file.h"
-
 // The user's settings, read when the program starts and written when its window has closed. A file that can't
 // be read changes nothing, and is kept under another name when a new one takes its place.
 void load_startup_settings();
 void save_startup_settings();
-
-// The sections of the property panel as the settings keep them. Whoever has the panel takes them from here
-// and leaves them here.
-pp_state& panel_sections();
