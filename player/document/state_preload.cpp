@@ -58,8 +58,9 @@ void state::load_frames_ahead()
         next++;
     if (next >= end) return;
     // What isn't used from here on was passed, and makes room for what comes.
+    // Several threads read: some frames behind the first that is missing are there already.
     const std::uint64_t passed = frame_use_time();
-    for (int ahead = next - 1; ahead >= 0; ahead--)
+    for (int ahead = std::min(next + 100, end) - 1; ahead >= 0; ahead--)
         preload_frame(frame_ahead(ahead));
 
     clear_preload_queue();
