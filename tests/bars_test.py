@@ -1,25 +1,12 @@
 """The buttons below the preview. Their places are those of the first window, without its menu bar."""
 
-from harness import PlayerTest, main, wait_for
+from harness import ViewTest, main, wait_for
 
 play_forward, repeat_mode, red, safe_area, panel = (680, 865), (914, 865), (259, 865), (980, 865), (1246, 865)
 comparison, add_layer = (315, 895), (355, 895)  # in the playback workspace
 
 
-class Bars(PlayerTest):
-    def start(self, *words):
-        self.player = self.start_player("--transient", *words)
-        self.window = self.player.window()
-        self.top = self.window.size[1] - 920
-
-    def value(self, field):
-        known = len(self.player.output())
-        self.run_player("--attach", f"--print=%{{{field}}}")
-        return wait_for(lambda: self.player.output()[known:], f"answer for {field}").strip()
-
-    def click(self, place):
-        self.window.click(place[0], place[1] + self.top)
-
+class Bars(ViewTest):
     def has_button(self, place):
         x, y = place
         picture = self.window.picture()
@@ -41,13 +28,13 @@ class Bars(PlayerTest):
         self.start("--playback-workspace")
         wait_for(lambda: self.has_button(comparison) and self.has_button(add_layer), "buttons for playback")
         self.assertFalse(self.has_button((1246, 895)))
-        self.run_player("--attach", "--classic-workspace")
+        self.tell("--classic-workspace")
         wait_for(lambda: self.has_button(panel) and self.has_button(red), "all buttons")
 
     def test_full_screen_has_a_way_out(self):
         self.start()
         size = self.window.size
-        self.run_player("--attach", "--toggle_fullscreen")
+        self.tell("--toggle_fullscreen")
         wait_for(lambda: self.window.size == (1920, 1080), "full screen")
         self.window.move(900, 1050)
         self.window.click(1920 - 35, 1080 - 26)

@@ -262,3 +262,36 @@ class PlayerTest(ProgramTest):
             path = programs.parent / "failed" / f"{self.id()}.png"
             Window(self.screen, "root").picture().save(path)
             print(f"The screen when {self.id()} failed: {path}", flush=True)
+
+
+class ViewTest(PlayerTest):
+    """A player on the screen. Places are those of its first view, 1360 x 920 without the menu bar."""
+
+    def start(self, *words, **environment):
+        self.player = self.start_player("--transient", *words, **environment)
+        self.window = self.player.window()
+        self.top = self.window.size[1] - 920
+
+    def tell(self, *words):
+        self.run_player("--attach", *words)
+
+    def value(self, *fields):
+        """What the running player prints for the fields, with blanks between them."""
+        known = len(self.player.output())
+        self.tell("--print=" + " ".join(f"%{{{field}}}" for field in fields))
+        return wait_for(lambda: self.player.output()[known:], f"answer for {fields}").strip()
+
+    def expect(self, value, *fields):
+        wait_for(lambda: self.value(*fields) == value, f"{value} for {fields}, but {self.value(*fields)},", seconds=10)
+
+    def place(self, at):
+        return at[0], at[1] + self.top
+
+    def click(self, at, button=1):
+        self.window.click(*self.place(at), button)
+
+    def double_click(self, at):
+        self.window.tool("xdotool mousemove --window WINDOW {} {} click --repeat 2 --delay 50 1".format(*self.place(at)))
+
+    def drag(self, start, end, button=1):
+        self.window.drag(self.place(start), self.place(end), button)

@@ -93,8 +93,9 @@ void input_dispatch::mouse_move(ui::point at)
     }
     if (pending_ && (std::abs(at.x - pending_->at.x) >= drag_distance ||
                      std::abs(at.y - pending_->at.y) >= drag_distance)) {
+        // A quick pointer may be over something else by now.
         const pressed press = *pending_;
-        begin_drag(handler_at(at), press.button, press.at);
+        begin_drag(handler_at(press.at), press.button, press.at);
         if (const auto drag = drag_) {
             drag->move(at);
             return update_pointer(at);
@@ -116,7 +117,7 @@ void input_dispatch::mouse_release(int button, ui::point at)
         drag->end(at);
     } else if (pending_) {
         const pressed press = *std::exchange(pending_, nullptr);
-        handler_at(at).click(button, press.at, false);
+        handler_at(press.at).click(button, press.at, false);
     }
     update_pointer(at);
 }

@@ -27,6 +27,16 @@ void draw_rect_outline(img::image& target, const math::rect<int>& r, lib::color 
         img::fill_rect(target, side, color);
 }
 
+void draw_bevel_frame(img::image& target, const math::rect<int>& r, lib::color upper_left,
+                      lib::color lower_right)
+{
+    const auto [top, left, bottom, right] = img::sides_of_frame(r);
+    img::fill_rect(target, top, upper_left);
+    img::fill_rect(target, left, upper_left);
+    img::fill_rect(target, bottom, lower_right);
+    img::fill_rect(target, right, lower_right);
+}
+
 void draw_panel_box(img::image& target, const math::rect<int>& r, lib::color fill, lib::color border)
 {
     if (r.right - r.left > 2 && r.bottom - r.top > 2)

@@ -37,6 +37,9 @@ class ui_group : public ui_object
 
 // A frame of one pixel inside the rectangle, right and bottom exclusive.
 void draw_rect_outline(img::image& target, const math::rect<int>& r, lib::color color);
+// The same with other colours at the right and the lower edge, as if the rectangle stood out.
+void draw_bevel_frame(img::image& target, const math::rect<int>& r, lib::color upper_left,
+                      lib::color lower_right);
 void draw_panel_box(img::image& target, const math::rect<int>& r, lib::color fill, lib::color border);
 
 // Puts a picture of the interface there; `name` without ".tga". One that doesn't exist draws nothing.

@@ -1,0 +1,53 @@
+"""The timeline and the rows of layers, by mouse and keyboard."""
+
+from harness import ViewTest, main
+
+two_layers = ["--new_adjustment_layer=200,200,100"] * 2
+
+
+class Timeline(ViewTest):
+    def type(self, at, text):
+        self.double_click(at)
+        self.window.tool(f"xdotool type --window WINDOW {text}")
+        self.window.key("Return")
+
+    def test_axis_and_work_area(self):
+        self.start()
+        self.click((627, 894))
+        self.expect("100", "global:frame")
+        end = (1273, 894)
+        self.drag(end, (1058, 829))  # too far above to mean it
+        self.expect("250", "global:wa_end")
+        self.drag(end, (1058, 894))
+        self.expect("200", "global:wa_end")
+
+    def test_numbers_are_typed(self):
+        self.start()
+        for place, text, field, value in [((147, 894), "23.976", "fps", "23.98"), ((1314, 894), "5", "timeline", "10")]:
+            self.type(place, text)
+            self.expect(value, f"global:{field}")
+
+
+class Rows(ViewTest):
+    def test_bodies_move_and_are_trimmed(self):
+        self.start(*two_layers)
+        self.drag((400, 883), (508, 903))
+        self.expect("10 2", "selected:begin", "global:selected")
+        self.tell("--undo")
+        self.expect("0 1", "selected:begin", "global:selected")
+        self.drag((196, 883), (250, 883))
+        self.expect("5", "selected:in_point")
+
+    def test_a_drag_hides_and_shows_several_layers(self):
+        self.start(*["--new_adjustment_layer=200,200,100"] * 5)
+        opacities = [f"{i}:opacity" for i in range(1, 6)]
+        eye = (140, 823)
+        self.drag(eye, (181, 903))  # too far beside them
+        self.expect("100 100 100 100 100", *opacities)
+        for value in ["0", "100"]:
+            self.drag(eye, (140, 903))
+            self.expect(" ".join([value] * 5), *opacities)
+
+
+if __name__ == "__main__":
+    main()
