@@ -35,15 +35,6 @@ wide_point widened(point p)
     return {p.x, p.y};
 }
 
-// In pixels of the layer, from its middle.
-rect crop_rect(const track_info& layer)
-{
-    const std::int64_t left = std::int64_t{layer.crop_xy.x} - layer.crop_wh.x / 2;
-    const std::int64_t top = std::int64_t{layer.crop_xy.y} - layer.crop_wh.y / 2;
-    return {within_reach(left), within_reach(top), within_reach(left + layer.crop_wh.x),
-            within_reach(top + layer.crop_wh.y)};
-}
-
 // --- Which layers are drawn, and which are needed besides
 
 struct shown_layer {
@@ -302,6 +293,14 @@ rect visible_rect(const jiv::state& document, int width, int height, point origi
     visible.right = std::max(visible.right, visible.left);
     visible.bottom = std::max(visible.bottom, visible.top);
     return visible;
+}
+
+rect crop_rect(const track_info& layer)
+{
+    const std::int64_t left = std::int64_t{layer.crop_xy.x} - layer.crop_wh.x / 2;
+    const std::int64_t top = std::int64_t{layer.crop_xy.y} - layer.crop_wh.y / 2;
+    return {within_reach(left), within_reach(top), within_reach(left + layer.crop_wh.x),
+            within_reach(top + layer.crop_wh.y)};
 }
 
 wide_rect crop_rect_in_view(const track_info& layer, const jiv::state& document, wide_point centre)

@@ -96,7 +96,8 @@ frame_plan plan_from_memory(jiv::state& document, int width, int height, double 
 // The part of an output of this size that the mask leaves; `origin` is where the composition's middle lies.
 rect visible_rect(const jiv::state& document, int width, int height, point origin);
 
-// A layer's crop rectangle on the output.
+// A layer's crop rectangle in pixels of the layer, from its middle, and on the output.
+rect crop_rect(const track_info& layer);
 wide_rect crop_rect_in_view(const track_info& layer, const jiv::state& document, wide_point centre);
 
 // Where the layers of a comparison lie, in composition pixels: those of the first slot that holds one.

@@ -3,14 +3,22 @@
 #include "player/base/command_messages.h"
 #include "player/document/shell_services.h"
 #include "player/image/compositing.h"
+#include "player/views/info_bar.h"
 #include "player/views/preview_overlays.h"
+#include "player/widgets/button.h"
 #include "player/widgets/window_layout.h"
 
 #include <algorithm>
 
-ui::mouse_handler* preview_area::hit_test(ui::point, ui::point, ui::point)
+preview_area::preview_area(jiv::state& document) : document_(document)
 {
-    return nullptr;
+    const int size = math::truncated(20 * jiv::shell.ui_scale());
+    fullscreen_button = std::make_shared<ui_button>(
+        0, 0, size, size, "small_icon_fullscreen_enter", "", [] { return true; },
+        [] { jiv::shell.toggle_full_screen(); });
+    const auto edit = std::make_shared<pv_mask_edit>(document);
+    mask_edit = edit;
+    infospots = make_infospots(*this, edit);
 }
 
 void preview_area::draw(img::image& window, ui::point)
@@ -61,9 +69,14 @@ void preview_area::draw_info_bar(img::image& window, int width)
             spot->draw(window, origin);
     }
     if (mask_edit) mask_edit->draw(window, origin);
-    const ui::point place = full_screen_button_place(origin);
-    if (fullscreen_button && !jiv::shell.full_screen() && 530 * s < place.x - origin.x)
-        fullscreen_button->draw(window, place);
+    if (fullscreen_button && shows_full_screen_button(origin))
+        fullscreen_button->draw(window, full_screen_button_place(origin));
+}
+
+bool preview_area::shows_full_screen_button(ui::point origin) const
+{
+    return !jiv::shell.full_screen() &&
+           530 * jiv::shell.ui_scale() < full_screen_button_place(origin).x - origin.x;
 }
 
 ui::point preview_area::full_screen_button_place(ui::point origin)
