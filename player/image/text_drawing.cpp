@@ -77,7 +77,11 @@ image render_text_mask(const layout& text, const QFont& font, const QRect& part)
 QRect inked_part(const layout& text, const QFont& font)
 {
     const int reach = std::max(font.pixelSize(), 0) / 4 + 1;
-    return text.bounds.adjusted(-reach, -reach, reach, reach);
+    QRect part = text.bounds.adjusted(-reach, -reach, reach, reach);
+    // Colours are mixed eight pixels at a time. In a rest of fewer, full cover would miss the letters'
+    // colour.
+    part.setWidth((part.width() + 7) & ~7);
+    return part;
 }
 
 // Stamps letters into the image; the mask's corner comes to lie on `corner`.
