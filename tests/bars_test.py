@@ -9,9 +9,7 @@ comparison, add_layer = (315, 895), (355, 895)  # in the playback workspace
 class Bars(ViewTest):
     def has_button(self, place):
         x, y = place
-        picture = self.window.picture()
-        area = [picture.pixel(x + i, y + j + self.top) for i in range(-10, 11) for j in range(-10, 11)]
-        return len(set(area)) > 1
+        return len(set(self.area(x - 10, y - 10, x + 11, y + 11))) > 1
 
     def test_buttons_change_the_composition(self):
         self.start()

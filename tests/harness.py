@@ -295,3 +295,14 @@ class ViewTest(PlayerTest):
 
     def drag(self, start, end, button=1):
         self.window.drag(self.place(start), self.place(end), button)
+
+    def type(self, at, text):
+        """Into a field that a double click opens."""
+        self.double_click(at)
+        self.window.tool(f"xdotool type --window WINDOW -- '{text}'")
+        self.window.key("Return")
+
+    def area(self, left, top, right, bottom):
+        """The colours of a part of the view, row by row."""
+        picture = self.window.picture()
+        return [picture.pixel(x, y + self.top) for y in range(top, bottom) for x in range(left, right)]

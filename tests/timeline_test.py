@@ -6,11 +6,6 @@ two_layers = ["--new_adjustment_layer=200,200,100"] * 2
 
 
 class Timeline(ViewTest):
-    def type(self, at, text):
-        self.double_click(at)
-        self.window.tool(f"xdotool type --window WINDOW {text}")
-        self.window.key("Return")
-
     def test_axis_and_work_area(self):
         self.start()
         self.click((627, 894))
