@@ -78,13 +78,24 @@ struct file_info {
 // Follows links; empty when there is nothing at the path.
 std::optional<file_info> examine(std::string_view path);
 
+bool is_link(std::string_view path);
+
+// The disk that a file or folder lies on.
+struct volume_info {
+    std::uint64_t identity = 0; // differs between disks
+    std::int64_t free = 0;      // bytes, whoever may use them
+};
+std::optional<volume_info> examine_volume(std::string_view path);
+
 int remove_file(std::string_view path);
 int make_executable(std::string_view path);                  // for everybody who may read it
 int rename_file(std::string_view from, std::string_view to); // replaces `to`
-int make_directory(std::string_view path);                   // one level; an existing folder is EEXIST
-int make_private_directory(std::string_view path);           // the same, for nobody but its user to look into
-int make_directories(std::string_view path);                 // all levels; existing ones are fine
-int remove_directory(std::string_view path);                 // an empty one
+// The same, also from one disk to another.
+int move_file(std::string_view from, std::string_view to);
+int make_directory(std::string_view path);         // one level; an existing folder is EEXIST
+int make_private_directory(std::string_view path); // the same, for nobody but its user to look into
+int make_directories(std::string_view path);       // all levels; existing ones are fine
+int remove_directory(std::string_view path);       // an empty one
 
 // True for files on another machine, where many small reads are slow.
 bool is_remote(std::string_view path);

@@ -7,11 +7,13 @@
 #include <sys/file.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <sys/vfs.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <cstdio>
+#include <filesystem>
 #include <utility>
 
 namespace platform {
@@ -232,6 +234,21 @@ std::optional<file_info> examine(std::string_view path)
     return info;
 }
 
+bool is_link(std::string_view path)
+{
+    struct stat status;
+    return lstat(native_path(path).c_str(), &status) == 0 && S_ISLNK(status.st_mode);
+}
+
+std::optional<volume_info> examine_volume(std::string_view path)
+{
+    const std::string native = native_path(path);
+    struct stat status;
+    struct statvfs system;
+    if (stat(native.c_str(), &status) != 0 || statvfs(native.c_str(), &system) != 0) return std::nullopt;
+    return volume_info{status.st_dev, static_cast<std::int64_t>(system.f_bfree * system.f_frsize)};
+}
+
 int remove_file(std::string_view path)
 {
     return result_of(unlink(native_path(path).c_str()));
@@ -248,6 +265,20 @@ int make_executable(std::string_view path)
 int rename_file(std::string_view from, std::string_view to)
 {
     return result_of(rename(native_path(from).c_str(), native_path(to).c_str()));
+}
+
+int move_file(std::string_view from, std::string_view to)
+{
+    const int error = rename_file(from, to);
+    if (error != EXDEV) return error;
+    // Beside the target first, so that it is never half a file. The copy has the mode of the original.
+    const std::string source = native_path(from), copy = native_path(to) + ".moved";
+    remove_file(copy); // left by a crash
+    std::error_code failure;
+    std::filesystem::copy_file(source, copy, failure);
+    if (failure) return failure.value();
+    const int renamed = rename_file(copy, to);
+    return renamed == 0 ? remove_file(source) : (remove_file(copy), renamed);
 }
 
 int make_directory(std::string_view path)
