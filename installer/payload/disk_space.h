@@ -54,6 +54,9 @@ class DiskSpaceEvaluator
         std::vector<int> files;
     };
 
+    const char* setConditionOf(const File& file) const;
+    void evaluateFile(File& file);
+
     TextExpander& variables_;
     std::vector<File> files_;
     std::vector<std::string> fileSetConditions_;
