@@ -18,7 +18,7 @@ namespace {
 
 constexpr std::int64_t headerSize = sizeof(EntryHeader);
 constexpr std::int64_t usualChunk = 16 << 20;
-constexpr int compressionLevel = 9; // products are packed once and sent to many
+constexpr int compressionLevel = 6; // 9 takes up to seven times as long for one or two percent
 
 ErrorCode noMemory()
 {
