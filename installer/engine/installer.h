@@ -7,6 +7,7 @@
 #include "installer/engine/system_operations.h"
 #include "installer/engine/text_line_list.h"
 #include "installer/engine/variable_manager.h"
+#include "installer/engine/xml_parse_cache.h"
 #include "installer/payload/disk_space.h"
 #include "installer/payload/file_manager.h"
 #include "utility/cmd_param_list.h"
@@ -16,6 +17,8 @@
 #include <array>
 #include <atomic>
 #include <memory>
+
+class DescriptionElement;
 
 enum class PayloadKind { archive = 0, fileTree = 1, actionLog = 2 };
 enum InitFlags {
@@ -178,6 +181,12 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     bool getPredefinedVariable(const char* name, std::string* value) override;
 
   protected:
+    void readFile(const DescriptionElement& element);
+    void runTrigger(const TriggerRecord& trigger, InstallerUI* ui);
+    void replaceInVariable(const TriggerRecord& trigger);
+    void initColourTheme();
+    void listVariables(); // in the log, without passwords
+
     // Where the files come from.
     PayloadKind payloadKind_ = PayloadKind::archive;
     std::unique_ptr<FileManager> payload_;
@@ -208,6 +217,7 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     UIConfiguration uiConfiguration_;
     ColourTheme theme_;
     std::vector<ExcludedVariable> excludedVariables_;
+    XmlParseCache applicationDescriptions_; // of other products, by their names
 
     // Earlier installations.
     ParsedActionLog parsedActionLog_;
