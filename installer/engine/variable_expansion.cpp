@@ -1,5 +1,6 @@
 #include "installer/engine/condition.h"
 #include "installer/engine/variable_manager.h"
+#include "installer/engine/variable_references.h"
 #include "platform/environment.h"
 #include "utility/integer_text.h"
 #include "utility/split_text.h"
@@ -95,26 +96,6 @@ VariableSource VariableManager::getPiece(const char* name, std::string* value, V
     return source;
 }
 
-namespace {
-
-// The next [NAME]. The text keeps what follows; `before` gets what stood in front. False at the end.
-bool takeReference(std::string_view& text, std::string_view& before, std::string_view& name)
-{
-    constexpr std::string_view beginnings =
-        "$/?_0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
-    std::size_t start = text.find('[');
-    while (start != text.npos && (start + 1 == text.size() || beginnings.find(text[start + 1]) == text.npos))
-        start = text.find('[', start + 1);
-    before = text.substr(0, start);
-    if (start == text.npos) return false;
-    text.remove_prefix(start + 1);
-    name = text.substr(0, text.find(']'));
-    text.remove_prefix(std::min(name.size() + 1, text.size()));
-    return true;
-}
-
-} // namespace
-
 // False for an unknown name, whose value is the reference itself.
 bool VariableManager::expandReference(std::string_view name, const char* expression, std::string& value)
 {
@@ -139,7 +120,7 @@ bool VariableManager::expand(const char* expression, std::string& result, bool s
     std::string_view before;
     std::string_view name;
     bool isExpanded = !rest.empty();
-    while (isExpanded && takeReference(rest, before, name)) {
+    while (isExpanded && takeBracketName(rest, before, name)) {
         expanded += before;
         isExpanded = expandReference(name, expression, value) || !strict;
         expanded += value;
@@ -173,7 +154,7 @@ int VariableManager::evaluateCondition(const char* condition)
     std::string value;
     std::string_view before;
     std::string_view name;
-    while (takeReference(rest, before, name)) {
+    while (takeBracketName(rest, before, name)) {
         add(before);
         expandReference(name, condition, value);
         if (!isQuoted) {

@@ -93,6 +93,8 @@ class VariableManager : public TextExpander
     TUtils::CharString expandToString(const char* expression, bool strict = false) override;
     // Replaces each $NAME. False for an unknown name, or when the result has `size` bytes or more.
     bool expandDollarReferences(const char* text, std::string& result, int size = 1560);
+    // The value that an expression gives now. It refers to others by $NAME, or, without any '$', by [NAME].
+    bool compute(const char* expression, std::string& value, int size = 1560);
     // 1 true, 0 false, -1 for a faulty condition, which most callers take for true. No condition is true.
     int evaluateCondition(const char* condition) override;
 

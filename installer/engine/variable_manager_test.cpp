@@ -1,4 +1,4 @@
-#include "installer/engine/variable_manager.h"
+#include "installer/engine/described_installer.h"
 
 #include "installer/engine/condition.h"
 #include "platform/environment.h"
@@ -6,14 +6,6 @@
 #include <gtest/gtest.h>
 
 namespace {
-
-struct Log : PConsole {
-    void write(const char* bytes, int length) override
-    {
-        text.append(bytes, static_cast<std::size_t>(length));
-    }
-    std::string text;
-};
 
 struct Predefined : PredefinedVariablesCallback {
     bool getPredefinedVariable(const char* name, std::string* value) override
@@ -35,7 +27,7 @@ struct Variables : testing::Test {
     }
 
     Predefined predefined;
-    Log log;
+    TextLog log;
     VariableManager manager;
 };
 
@@ -171,12 +163,16 @@ TEST_F(Variables, FollowEachOther)
             const std::string expression = "$" + std::string(names[i - 1]) + "/" + std::to_string(i);
             variables.setVariable(names[i], "/old", expression.c_str(), variableRecalculate, nullptr);
         }
+        variables.setVariable("E", "/old", ("[" + std::string(names[3]) + ":1]").c_str(), variableRecalculate,
+                              nullptr);
         variables.setVariable("X", "/old", "$Y/x", variableRecalculate, nullptr);
         variables.setVariable("Y", "/old", "$X/y", variableRecalculate, nullptr);
         variables.setValue(names[0], "/new");
         std::string value;
         variables.getValue(names[3], value);
         EXPECT_EQ(value, "/new/1/2/3") << names[3];
+        variables.getValue("E", value);
+        EXPECT_EQ(value, "new/1/2/3") << names[3];
 
         variables.setValue(names[2], "/own"); // follows no longer
         variables.setValue(names[0], "/newer");

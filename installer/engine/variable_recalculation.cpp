@@ -1,28 +1,10 @@
 #include "installer/engine/variable_manager.h"
+#include "installer/engine/variable_references.h"
 
-#include <algorithm>
+#include <cstring>
 #include <deque>
-#include <optional>
 
 namespace {
-
-bool belongsToName(char c)
-{
-    return c == '$' || c == '_' || (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
-}
-
-// The next $NAME, without its first '$'. The text keeps what follows; `before` gets what stood in front.
-std::optional<std::string_view> takeDollarName(std::string_view& text, std::string* before = nullptr)
-{
-    const std::size_t start = std::min(text.find('$'), text.size());
-    if (before) before->append(text.substr(0, start));
-    text.remove_prefix(start);
-    if (text.empty()) return {};
-    const auto end = std::find_if_not(text.begin() + 1, text.end(), belongsToName);
-    const std::string_view name = text.substr(1, static_cast<std::size_t>(end - text.begin()) - 1);
-    text.remove_prefix(name.size() + 1);
-    return name;
-}
 
 struct Follower {
     VariableRecord* record;
@@ -35,12 +17,27 @@ bool VariableManager::expandDollarReferences(const char* text, std::string& resu
 {
     std::string expanded;
     std::string value;
-    for (std::string_view rest = text ? text : ""; const auto name = takeDollarName(rest, &expanded);) {
-        if (getVariable(std::string(*name).c_str(), &value) == VariableSource::none) return false;
+    std::string_view rest = text ? text : "";
+    std::string_view before;
+    std::string_view name;
+    while (takeDollarName(rest, before, name)) {
+        expanded += before;
+        if (getVariable(std::string(name).c_str(), &value) == VariableSource::none) return false;
         expanded += value;
     }
+    expanded += before;
     if (static_cast<int>(expanded.size()) >= size) return false;
     result = std::move(expanded);
+    return true;
+}
+
+bool VariableManager::compute(const char* expression, std::string& value, int size)
+{
+    std::string expanded;
+    if (std::strchr(expression, '$') || !std::strchr(expression, '['))
+        return expandDollarReferences(expression, value, size);
+    if (!expand(expression, expanded, true) || static_cast<int>(expanded.size()) >= size) return false;
+    value = std::move(expanded);
     return true;
 }
 
@@ -50,7 +47,7 @@ int VariableManager::resetVariable(const char* name, int mode)
     VariableRecord record;
     if (!isValueResultOk(getVariable(name, nullptr, &record))) return -1;
     std::string value(record.initial.view());
-    if (mode != 2 && !expandDollarReferences(record.expression.c_str(), value)) value = record.value.view();
+    if (mode != 2 && !compute(record.expression.c_str(), value)) value = record.value.view();
     return setVariable(name, value.c_str(), nullptr, record.flags | textsAsGiven, nullptr);
 }
 
@@ -74,10 +71,17 @@ void VariableManager::recalculateVariables(const VariableRecord* skip)
     const auto calculate = [&](const auto& self, Follower& follower) -> void {
         if (std::exchange(follower.isDone, true)) return;
         const std::string expression(follower.record->expression.view());
-        for (std::string_view rest = expression; const auto name = takeDollarName(rest);)
-            if (const std::size_t* place = places.get(*name)) self(self, followers[*place]);
+        for (const auto take : {takeDollarName, takeBracketName}) {
+            std::string_view rest = expression;
+            std::string_view before;
+            std::string_view name;
+            while (take(rest, before, name)) {
+                name = name.substr(name.starts_with('?'), name.find(':')); // "?NAME", "NAME:START"
+                if (const std::size_t* place = places.get(name)) self(self, followers[*place]);
+            }
+        }
         std::string value;
-        if (expandDollarReferences(expression.c_str(), value, 1024)) follower.record->value = value;
+        if (compute(expression.c_str(), value, 1024)) follower.record->value = value;
     };
 
     collect(*this);
