@@ -4,10 +4,6 @@
 
 using TUtils::ErrorCode;
 
-ErrorCode Installer::executeCommandLineOverrides(InstallerUI&)
-{
-    return {};
-}
 void Installer::showSplashScreen(InstallerUI&) {}
 
 ErrorCode Installer::initEmbeddedInstallations()
