@@ -1,6 +1,8 @@
 #include "platform/replace_file.h"
 
+#include "platform/file_access.h"
 #include "platform/path.h"
+#include "platform/staged_file.h"
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -124,6 +126,52 @@ int replace_file(std::string_view path, std::string_view contents)
     if (int error = replacement.write(contents.data(), static_cast<std::int64_t>(contents.size())))
         return error;
     return replacement.commit();
+}
+
+int staged_file::open(std::string_view path, bool is_private)
+{
+    abandon();
+    private_ = is_private;
+    target_ = behind_links(native_path(path));
+    struct stat old;
+    if (stat(target_.c_str(), &old) == 0 && !S_ISREG(old.st_mode))
+        return error_ = S_ISDIR(old.st_mode) ? EISDIR : EINVAL;
+    do {
+        temporary_ = temporary_beside(target_);
+        error_ = file_.open(temporary_, private_ ? open_mode::create_private : open_mode::create);
+    } while (error_ == EEXIST);
+    if (error_) temporary_.clear();
+    return error_;
+}
+
+int staged_file::write(const void* buffer, std::int64_t count)
+{
+    if (error_ == 0) error_ = file_.is_open() ? file_.write(buffer, count) : EBADF;
+    return error_;
+}
+
+int staged_file::commit(bool flush)
+{
+    if (error_ == 0 && !file_.is_open()) error_ = EBADF;
+    if (error_ == 0 && flush) error_ = file_.sync();
+    const int closed = file_.close();
+    if (error_ == 0) error_ = closed;
+    if (error_ == 0 && !private_) {
+        if (const auto old = examine_access(target_)) set_access(temporary_, *old);
+    }
+    if (error_ == 0 && rename(temporary_.c_str(), target_.c_str()) != 0) error_ = errno;
+    const int result = error_;
+    if (result == 0) temporary_.clear();
+    abandon();
+    return result;
+}
+
+void staged_file::abandon()
+{
+    file_.close();
+    if (!temporary_.empty()) unlink(temporary_.c_str());
+    temporary_.clear();
+    error_ = 0;
 }
 
 } // namespace platform

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+namespace platform {
+
+// Who may use a file.
+struct file_access {
+    std::uint32_t mode = 0;
+    std::uint32_t owner = 0;
+    std::uint32_t group = 0;
+};
+std::optional<file_access> examine_access(std::string_view path);
+int set_access(std::string_view path, const file_access& access); // the owner as far as we may
+
+// Puts all that was written to the disk of this file or folder on it: for thousands of files this takes less
+// time than file::sync() for each.
+int sync_volume(std::string_view path);
+
+} // namespace platform
