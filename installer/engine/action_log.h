@@ -1,8 +1,13 @@
 #pragma once
 
+#include "utility/console.h"
 #include "utility/grow_array.h"
 
 #include <array>
+#include <initializer_list>
+#include <set>
+#include <string>
+#include <string_view>
 
 // The kinds of lines in an action log, from which a product is uninstalled.
 enum class ActionKind { modifyFile, dir, file, env, ini, shortcut, firewall, var, regKey, regVal };
@@ -20,4 +25,30 @@ struct ParsedActionLog {
     TUtils::CharString backupPath;
     std::array<TUtils::CharStringArray, actionKindCount> lines;
     int lineCount = 0;
+};
+
+TUtils::ErrorCode readActionLog(const char* path, ParsedActionLog& log);
+
+// True for a text that would end its field or its line.
+bool breaksActionLog(std::string_view field);
+
+// The log of an installation that goes on. Each line is in the file before its change is made.
+class ActionLogWriter : public PFileConsole
+{
+  public:
+    TUtils::ErrorCode start(const char* path);
+    // Fields with a tab between them. After a failure no other line is taken: it would run into that one.
+    TUtils::ErrorCode add(std::initializer_list<std::string_view> fields);
+    // For a change that wasn't made after all.
+    void takeLastBack() { withdrawn_.insert(lines_); }
+    // The whole log as it is now, for a backup that may lie elsewhere.
+    TUtils::ErrorCode read(const std::string& backupPath, std::string& text) const;
+
+  protected:
+    void write(const char* bytes, int length) override;
+
+  private:
+    std::string path_;
+    int lines_ = 0;
+    std::set<int> withdrawn_; // their numbers, from 1
 };

@@ -1,15 +1,305 @@
-#include "installer/engine/installer.h"
+#include "installer/engine/installation_run.h"
+#include "installer/payload/installer_files.h"
+#include "platform/replace_file.h"
+#include "platform/system.h"
+#include "utility/error_text.h"
+#include "utility/multi_threaded_for.h"
+#include "utility/path.h"
 
-int Installer::install(InstallerUI&)
+#include <algorithm>
+
+using TUtils::ErrorCode;
+
+namespace {
+
+constexpr const char* here = "Installer::install";
+constexpr std::size_t batchSize = 64;
+constexpr std::int32_t expandableSize = 8192; // larger files stay as they are
+
+ErrorCode systemError(int error)
 {
-    installationFailed_ = true;
+    return error == 0 ? ErrorCode()
+                      : ErrorCode::make(here, error, "%s", TUtils::getCrtErrorText(error).c_str());
+}
+
+// True when the file at the path has these bytes.
+bool holds(const char* path, std::string_view content)
+{
+    const auto info = platform::examine(path);
+    FileBytes old;
+    return info && info->size == static_cast<std::int64_t>(content.size()) &&
+           !InstallerFileUtils::readFileBuf(path, old) && old.view() == content;
+}
+
+} // namespace
+
+class Installer::InstallationRun::Unpacking : public TUtils::MultiThreadedFor
+{
+  public:
+    Unpacking(const InstallationRun& run, std::vector<File>& files) : run_(run), files_(files) { grain = 1; }
+    void body(int begin, int end, std::atomic<int>*, int, int) override
+    {
+        for (int i = begin; i < end; ++i)
+            run_.unpack(files_[static_cast<std::size_t>(i)]);
+    }
+
+  private:
+    const InstallationRun& run_;
+    std::vector<File>& files_;
+};
+
+Installer::InstallationRun::InstallationRun(Installer& installer, InstallerUI& ui)
+    : installer_(installer), ui_(ui), log_(installer.log_)
+{
+}
+
+void Installer::InstallationRun::fail(const std::string& text)
+{
+    failed_ = true;
+    PConsole::print(log_, "%s", text.c_str());
+    installer_.getErrorSummary()->add(text.c_str());
+}
+
+void Installer::InstallationRun::report(const std::string& text, int index)
+{
+    ui_.appendLogText(text.c_str(), index % 32 == 31);
+}
+
+int Installer::InstallationRun::run()
+{
+    PConsole::print(log_, "Installer UI implementation is %s", ui_.getUIName());
+    if (!openRecords()) {
+        installer_.installationFailed_ = true;
+        return -1;
+    }
+    ui_.startProgressLine();
+    try {
+        installFiles();
+    } catch (const std::exception& error) {
+        fail(std::string("ERROR: ") + error.what()); // what is there already must be uninstallable
+    }
+    ui_.appendLogText(nullptr, true);
+    PConsole::print(log_, "Main installation complete, error=%i", failed_);
+    publish();
+    ui_.setProgress(100);
+    ui_.endProgressLine();
+    ui_.appendLogText(nullptr, true);
+    ui_.setStatusText(failed_ ? "There were errors during the installation."
+                              : "The installation was successful.");
+    if (!failed_) {
+        PConsole::print(log_, "No errors occurred.");
+        return 0;
+    }
+    if (ui_.ignoreErrors()) {
+        PConsole::print(log_, "There were errors but UI was set to ignore errors");
+        return -1;
+    }
+    PConsole::print(log_, "WARNING: An error ocurred during installation");
+    installer_.setControlVariable(ControlVariable::installError, "1");
+    installer_.installationFailed_ = true;
+    installer_.getErrorSummary()->fillListControl(&ui_, "Encountered errors during installation:");
     return -1;
 }
 
-void Installer::cleanDirectoryVariables() {}
-void Installer::releaseRunData() {}
-void Installer::afterFileWritten(const char*, const FileRecord&) {}
-bool Installer::copyFile(const char*, const char*)
+void Installer::InstallationRun::installFiles()
 {
-    return false;
+    const std::unique_ptr<TUtils::ThreadManager> threads(TUtils::createThreadManager());
+    const int count = installer_.files_.length();
+    std::vector<File> batch;
+    const auto installBatch = [&] {
+        Unpacking unpacking(*this, batch);
+        unpacking.run(threads.get(), static_cast<int>(batch.size()), 0, nullptr, 0);
+        for (File& file : batch) {
+            finish(file);
+            ui_.setProgress((100 * file.index + count - 1) / count);
+        }
+        batch.clear();
+    };
+    for (int i = 0; i < count; ++i) {
+        File file = {.record = &installer_.files_[i], .index = i};
+        if (!isWanted(*file.record) || !findPath(file)) continue;
+        // A second file for the same place has to find the first one there.
+        const bool isTwice = std::ranges::any_of(batch, [&](const File& o) { return o.path == file.path; });
+        if (isTwice || batch.size() == batchSize) installBatch();
+        batch.push_back(std::move(file));
+    }
+    installBatch();
+}
+
+bool Installer::InstallationRun::isWanted(const FileRecord& record)
+{
+    VariableManager& variables = installer_.variables_;
+    const auto excludes = [&](const char* condition) {
+        return *condition && variables.evaluateCondition(condition) == 0;
+    };
+    if (record.dest.empty() || excludes(record.condition.c_str())) return false;
+    const auto& sets = installer_.fileSets_;
+    return record.fileSet < 0 || record.fileSet >= sets.length() ||
+           !excludes(sets[record.fileSet].condition.c_str());
+}
+
+// Also creates the folder. False when there is nothing to install there.
+bool Installer::InstallationRun::findPath(File& file)
+{
+    const FileRecord& record = *file.record;
+    CompressedFileEntry entry;
+    if (auto error = installer_.payload_->getFileInfo(record.alias.c_str(), entry)) {
+        if (record.okIfMissing) return false;
+        const std::string text = std::string("ERROR: File missing from the compressed cabinet! (alias: ") +
+                                 record.alias.c_str() + ", error: " + error.toString().c_str() + ")";
+        fail(text);
+        report(text, file.index);
+        return false;
+    }
+    std::string folder;
+    if (!installer_.variables_.expand(record.dest.c_str(), folder) || folder.empty()) {
+        const std::string text = std::string("ERROR: Expanding full destination of a file: ") +
+                                 record.dest.c_str() + " (alias: " + record.alias.c_str() + ")";
+        fail(text);
+        report(text, file.index);
+        return false;
+    }
+    folder += TUtils::separatorOf(folder.c_str());
+    TUtils::editText(folder, [](char* text) { return TUtils::removeDoubleSlashes(text), 0; });
+    file.path = folder + record.fileName.c_str();
+    // A field of the log can't hold it, and then nothing would ever remove it.
+    if (breaksActionLog(file.path))
+        file.error = ErrorCode::make(here, -1, "There is a tab or a line break in the path");
+    else
+        file.error = createFolder(folder);
+    if (const auto disk = platform::examine_volume(folder)) disks_.emplace(disk->identity, folder);
+    return true;
+}
+
+// The log counts the levels that are new.
+ErrorCode Installer::InstallationRun::createFolder(const std::string& folder)
+{
+    std::vector<std::string> missing;
+    for (std::string level = folder.substr(0, folder.size() - 1);
+         !level.empty() && !platform::examine(level) && !platform::is_link(level);
+         level.resize(std::min(level.find_last_of("/\\"), level.size()))) {
+        missing.push_back(level);
+        if (level.find_last_of("/\\") == level.npos) break;
+    }
+    if (missing.empty()) return {};
+    if (auto error = actions_.add({"DIR", std::to_string(missing.size()), folder})) return error;
+    const int error = platform::make_directories(folder.substr(0, folder.size() - 1));
+    if (error == 0) return {};
+    actions_.takeLastBack();
+    for (const std::string& level : missing)
+        platform::remove_directory(level);
+    return systemError(error);
+}
+
+ErrorCode Installer::InstallationRun::readContent(const File& file, FileBytes& content, std::string& expanded,
+                                                  std::string_view& text) const
+{
+    const FileRecord& record = *file.record;
+    if (auto error = installer_.payload_->extractFile(record.alias.c_str(), content)) return error;
+    if (content.size >= INT32_MAX)
+        return ErrorCode::make(here, -1, "File too big to be installed (size %lld).",
+                               static_cast<long long>(content.size));
+    text = content.view();
+    if (!record.expandVarsInFile || content.size == 0 || content.size >= expandableSize) return {};
+    // Without a variable there is nothing to expand.
+    if (installer_.variables_.expand(content.data.get(), expanded)) text = expanded;
+    return {};
+}
+
+void Installer::InstallationRun::unpack(File& file) const
+{
+    if (file.error) return;
+    FileBytes content;
+    std::string expanded;
+    std::string_view text;
+    file.existed = platform::examine(file.path).has_value();
+    file.error = readContent(file, content, expanded, text);
+    if (file.error) return;
+    file.differs = !file.existed || !holds(file.path.c_str(), text);
+    if (!file.differs) return;
+    if (file.existed) file.content = sumOf(text);
+    file.replacement = std::make_unique<platform::staged_file>();
+    int error = file.replacement->open(file.path);
+    if (error == 0) error = file.replacement->write(text.data(), static_cast<std::int64_t>(text.size()));
+    file.error = systemError(error);
+}
+
+void Installer::InstallationRun::finish(File& file)
+{
+    ui_.setStatusText(file.path.c_str());
+    ui_.processEventsUnlessBusy();
+    if (!file.error) file.error = replace(file);
+    std::string text = (file.existed ? "Overwrite " : "Create ") + file.path;
+    if (file.error) {
+        file.replacement.reset();
+        text = "FAILED to " + text + " (" + file.error.newest()->message + ")";
+        fail(text);
+    }
+    report(text, file.index);
+}
+
+ErrorCode Installer::InstallationRun::replace(File& file)
+{
+    const FileRecord& record = *file.record;
+    if (file.existed && file.differs) {
+        if (auto error = backUp(file)) return error;
+    }
+    const bool isLogged = (record.logKinds & logUninstall) != 0;
+    if (isLogged) {
+        const char* kind = record.backupExisting ? "OVER" : "CREATE";
+        if (auto error = actions_.add({"FILE", kind, file.path})) return error;
+    }
+    if (file.differs) {
+        if (const int error = file.replacement->commit(false)) {
+            if (isLogged) actions_.takeLastBack();
+            return systemError(error);
+        }
+        replaced_.insert(file.path);
+    }
+    installer_.afterFileWritten(file.path.c_str(), record);
+    return {};
+}
+
+int Installer::install(InstallerUI& ui)
+{
+    return InstallationRun(*this, ui).run();
+}
+
+void Installer::afterFileWritten(const char* path, const FileRecord& file)
+{
+    if (!file.executable) return;
+    if (const int error = platform::make_executable(path))
+        PConsole::print(log_, "WARNING: Could not make %s executable: %s", path,
+                        platform::error_text(error).c_str());
+}
+
+bool Installer::copyFile(const char* source, const char* target)
+{
+    FileBytes content;
+    return !InstallerFileUtils::readFileBuf(source, content) &&
+           platform::replace_file(target, content.view()) == 0;
+}
+
+void Installer::cleanDirectoryVariables()
+{
+    const auto clean = [&](const DialogRecord& dialog) {
+        for (const DialogFieldRecord& field : dialog.fields) {
+            std::string value;
+            if (field.type != FieldType::directory ||
+                !VariableManager::isValueResultOk(variables_.getValue(field.variable.c_str(), value)))
+                continue;
+            if (TUtils::editText(value, TUtils::cleanPath) != 0)
+                variables_.setValue(field.variable.c_str(), value.c_str());
+        }
+    };
+    for (const DialogRecord& dialog : dialogs_) {
+        clean(dialog);
+        for (const DialogRecord& subDialog : dialog.subDialogs)
+            clean(subDialog);
+    }
+}
+
+void Installer::releaseRunData()
+{
+    freeMemory();
 }

@@ -119,6 +119,7 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
 
     // Action logs and other products' descriptions.
     TUtils::ErrorCode parseInstallationLog(const char* path);
+    void clearParsedLog();
     TUtils::ErrorCode initValuesFromLogFile();
     TUtils::ErrorCode initValuesFromLogWrapper();
     void initUninstallFromLog(InstallerUI* ui, PConsole* console); // throws InstallerError
@@ -181,6 +182,10 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     bool getPredefinedVariable(const char* name, std::string* value) override;
 
   protected:
+    class InstallationRun;
+    class UninstallationRun;
+
+    std::vector<std::pair<std::string, std::string>> variablesForLog();
     void readFile(const DescriptionElement& element);
     void runTrigger(const TriggerRecord& trigger, InstallerUI* ui);
     void replaceInVariable(const TriggerRecord& trigger);

@@ -1,7 +1,234 @@
+#include "installer/engine/backup_file.h"
+#include "installer/engine/description_element.h"
 #include "installer/engine/installer.h"
+#include "installer/engine/installer_ui.h"
+#include "installer/payload/installer_files.h"
+#include "utility/error_text.h"
 
-int Installer::uninstall(InstallerUI&, bool)
+#include <algorithm>
+#include <cerrno>
+
+// Takes back what the action log says, the last change first.
+class Installer::UninstallationRun
 {
-    installationFailed_ = true;
+  public:
+    UninstallationRun(Installer& installer, InstallerUI& ui, bool backupMade)
+        : installer_(installer), ui_(ui), log_(installer.log_), actions_(installer.parsedActionLog_),
+          backupMade_(backupMade)
+    {
+    }
+    int run();
+
+  private:
+    void restoreBackup();
+    void undoLines(ActionKind kind);
+    void undo(ActionKind kind, const char* rest);
+    void undoFile(std::string_view rest);
+    void removeFile(const std::string& path);
+    void removeFolders(std::string_view rest);
+    void removeByWildcards();
+    void removeByWildcard(const DescriptionElement& element);
+
+    void report(const std::string& text) { ui_.appendLogText(text.c_str(), handled_ % 32 == 0); }
+    void fail(const std::string& text);
+
+    Installer& installer_;
+    InstallerUI& ui_;
+    PConsole* log_;
+    ParsedActionLog& actions_;
+    const bool backupMade_; // by an uninstallation of which this is the second half
+    BackupFile backup_;
+    bool keepsBackup_ = false; // somebody's old file is only there
+    bool failed_ = false;
+    int handled_ = 0;
+};
+
+void Installer::UninstallationRun::fail(const std::string& text)
+{
+    failed_ = true;
+    PConsole::print(log_, "%s", text.c_str());
+    installer_.getErrorSummary()->add(text.c_str());
+    report(text);
+}
+
+int Installer::UninstallationRun::run()
+{
+    restoreBackup();
+    for (const ActionKind kind :
+         {ActionKind::regVal, ActionKind::regKey, ActionKind::firewall, ActionKind::shortcut,
+          ActionKind::modifyFile, ActionKind::ini, ActionKind::env, ActionKind::file, ActionKind::dir})
+        undoLines(kind);
+    ui_.appendLogText(nullptr, true);
+    removeByWildcards();
+    ui_.appendLogText(nullptr, true);
+    ui_.setProgress(100);
+    ui_.endProgressLine();
+    if (!actions_[ActionKind::env].empty()) {
+        ui_.setStatusText("Updating environment");
+        installer_.broadcastEnvironmentChange();
+    }
+    ui_.setStatusText(failed_ ? "There were errors during the uninstall." : "The uninstall was successful.");
+    if (!failed_) return 0;
+    installer_.setControlVariable(ControlVariable::uninstallError, "1");
+    installer_.installationFailed_ = true;
     return -1;
+}
+
+void Installer::UninstallationRun::restoreBackup()
+{
+    const char* path = actions_.backupPath.c_str();
+    if (!path || !*path) return;
+    if (!platform::examine(path)) {
+        const auto& files = actions_[ActionKind::file];
+        if (std::ranges::any_of(files,
+                                [](const auto& line) { return line.view().starts_with("FILE\tOVER"); }))
+            fail(std::string("FAILED to bring old files back: there is no backup ") + path);
+        return;
+    }
+    const bool isReadable = backup_.openForRead(path) == 0;
+    keepsBackup_ = !isReadable || backup_.restore(log_, &ui_) != 0;
+    backup_.close().release();
+    if (keepsBackup_) fail(std::string("FAILED to bring all old files back from ") + path);
+}
+
+void Installer::UninstallationRun::undoLines(ActionKind kind)
+{
+    const TUtils::CharStringArray& lines = actions_[kind];
+    const int total = std::max(1, actions_.lineCount - actions_[ActionKind::var].length());
+    for (int i = lines.length() - 1; i >= 0; --i) {
+        const std::string_view line = lines[i].view();
+        const std::size_t tab = std::min(line.find('\t'), line.size());
+        const std::string rest(line.substr(std::min(line.find_first_not_of('\t', tab), line.size())));
+        undo(kind, rest.c_str());
+        ++handled_;
+        const int percent = (100 * handled_ + total - 1) / total;
+        ui_.setProgress(backupMade_ ? 50 + percent / 2 : percent);
+    }
+}
+
+void Installer::UninstallationRun::undo(ActionKind kind, const char* rest)
+{
+    switch (kind) {
+    case ActionKind::file:
+        undoFile(rest);
+        break;
+    case ActionKind::dir:
+        removeFolders(rest);
+        break;
+    case ActionKind::shortcut:
+        installer_.undoShortcut(rest, &ui_);
+        break;
+    case ActionKind::ini:
+        installer_.undoIniChange(rest, &ui_);
+        break;
+    case ActionKind::env:
+        installer_.undoEnvironmentChange(rest, &ui_);
+        break;
+    default:
+        PConsole::print(log_, "WARNING: This change can't be taken back yet: %s", rest);
+    }
+}
+
+// "CREATE" or "OVER", a tab and the path.
+void Installer::UninstallationRun::undoFile(std::string_view rest)
+{
+    const std::size_t tab = rest.find('\t');
+    if (tab == rest.npos || tab + 1 == rest.size()) return;
+    const std::string path(rest.substr(tab + 1));
+    const auto outcome = backup_.outcomes().find(path);
+    const bool hasOutcome = outcome != backup_.outcomes().end();
+    if (rest.starts_with("OVER")) {
+        // Without an old file it was new, or its user's own already, unless the backup has lost it.
+        const bool isBackupWhole = !keepsBackup_ && platform::examine(actions_.backupPath.view());
+        if (!hasOutcome && !isBackupWhole) removeFile(path);
+    } else if (rest.starts_with("CREATE")) {
+        const bool isOld = hasOutcome && outcome->second != BackupFile::Outcome::left;
+        if (!isOld) removeFile(path);
+    }
+}
+
+void Installer::UninstallationRun::removeFile(const std::string& path)
+{
+    ui_.processEventsUnlessBusy();
+    const int error = platform::remove_file(path);
+    if (error == 0)
+        report("Delete " + path);
+    else if (error == ENOENT || error == ENOTDIR)
+        report("Missing " + path);
+    else
+        fail("FAILED to delete " + path + " (" + TUtils::getCrtErrorText(error).c_str() + ")");
+}
+
+// The count of levels that were new, a tab and the folder. What isn't empty belongs to somebody else by now.
+void Installer::UninstallationRun::removeFolders(std::string_view rest)
+{
+    const std::size_t tab = rest.find('\t');
+    if (tab == rest.npos) return;
+    int count = std::atoi(std::string(rest.substr(0, tab)).c_str());
+    std::string folder(rest.substr(tab + 1));
+    for (; count > 0; --count) {
+        while (folder.ends_with('/') || folder.ends_with('\\'))
+            folder.pop_back();
+        if (folder.empty()) return;
+        ui_.processEventsUnlessBusy();
+        const int error = platform::remove_directory(folder);
+        if (error == ENOTEMPTY || error == EEXIST) {
+            report("Left " + folder);
+            return;
+        }
+        if (error == 0)
+            report("Remove " + folder);
+        else if (error != ENOENT && error != ENOTDIR)
+            fail("FAILED to remove " + folder + " (" + TUtils::getCrtErrorText(error).c_str() + ")");
+        folder.resize(std::min(folder.find_last_of("/\\") + 1, folder.size()));
+    }
+}
+
+void Installer::UninstallationRun::removeByWildcards()
+{
+    const DescriptionElement list(installer_.description_,
+                                  installer_.description_.findNext("UninstallWildcards"), log_);
+    if (!list.exists()) return;
+    if (keepsBackup_) {
+        report("Left " + std::string(actions_.backupPath.view()));
+        return;
+    }
+    for (const DescriptionElement& element : list.children())
+        removeByWildcard(element);
+}
+
+void Installer::UninstallationRun::removeByWildcard(const DescriptionElement& element)
+{
+    VariableManager& variables = installer_.variables_;
+    const auto holds = [&](const char* attribute, bool otherwise) {
+        const char* condition = element.get(attribute);
+        return condition ? variables.evaluateCondition(condition) != 0 : otherwise;
+    };
+    const char* destination = element.get("Dest");
+    if (!*element.text() || !destination || !holds("Condition", true)) return;
+
+    // "[DIR]/lib" without a DIR is somebody else's /lib.
+    std::string folder, start;
+    const std::string_view text = destination;
+    const bool hasStart =
+        !text.starts_with('[') ||
+        (variables.expand(std::string(text.substr(0, text.find(']') + 1)).c_str(), start) && !start.empty());
+    if (!hasStart || !variables.expand(destination, folder) ||
+        folder.find_first_not_of("/\\") == folder.npos) {
+        PConsole::print(log_, "WARNING: Nothing is deleted in %s: it names no folder", destination);
+        return;
+    }
+    while (folder.size() > 1 && (folder.ends_with('/') || folder.ends_with('\\')))
+        folder.pop_back();
+    InstallerFileUtils::removeFilesRecursive(folder.c_str(), element.text(), holds("DeleteDirs", false));
+    if (holds("DeleteParentDirs", false)) {
+        const TUtils::CharString existing = TUtils::firstExistingParent(folder.c_str());
+        InstallerFileUtils::removeEmptyDirectoryChain(existing.c_str());
+    }
+    report("Delete: " + folder + "/" + element.text());
+}
+
+int Installer::uninstall(InstallerUI& ui, bool backupMade)
+{
+    return UninstallationRun(*this, ui, backupMade).run();
 }

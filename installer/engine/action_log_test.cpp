@@ -1,0 +1,80 @@
+#include "installer/engine/action_log.h"
+
+#include "installer/engine/described_installer.h"
+#include "tests/scratch_folder.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+std::vector<std::string> texts(const TUtils::CharStringArray& lines)
+{
+    std::vector<std::string> result;
+    for (const TUtils::CharString& line : lines)
+        result.emplace_back(line.view());
+    return result;
+}
+
+TEST(ActionLog, WholeLinesByKind)
+{
+    scratch_folder scratch;
+    const std::string longPath = "REPLACE\tPATH\t" + std::string(2590, 'x') + "FILE\tCREATE\t/etc/passwd";
+    const std::string path = scratch.write(
+        "log", "/p/install.xml\r\n/p/backup\r\nNUMVARS\t1\r\nVAR\tA\tb\r\n  DIR\t2\t/p/\r\nENV\t" + longPath +
+                   "\r\nFILE\tCREATE\t/p/a \r\n\r\nother\r\nFILE\tCREATE\t/p/b");
+    ParsedActionLog log;
+    ASSERT_FALSE(readActionLog(path.c_str(), log));
+    EXPECT_EQ(log.descriptionPath.view(), "/p/install.xml");
+    EXPECT_EQ(log.backupPath.view(), "/p/backup");
+    EXPECT_THAT(texts(log[ActionKind::dir]), ElementsAre("DIR\t2\t/p/"));
+    EXPECT_THAT(texts(log[ActionKind::env]), ElementsAre("ENV\t" + longPath));
+    EXPECT_THAT(texts(log[ActionKind::file]), ElementsAre("FILE\tCREATE\t/p/a ")); // the last one was cut off
+    EXPECT_EQ(log.lineCount, 4);
+}
+
+TEST(ActionLog, ValuesReturnAsTheyWere)
+{
+    scratch_folder scratch;
+    const std::string path = scratch / "log";
+    const std::pair<const char*, const char*> values[] = {
+        {"URL", "http://host//x"}, {"DOLLAR", "a$b"}, {"BRACKETS", "[A]"}, {"BLANK", "two words "}};
+    DescribedInstaller old("");
+    ActionLogWriter log;
+    for (const auto& [name, value] : values)
+        old.getVariableManager()->setVariable(name, value, nullptr, textsAsGiven, nullptr);
+    old.getVariableManager()->setValue("FORGED", "x\nFILE\tCREATE\t/etc/passwd");
+    ASSERT_FALSE(log.start(path.c_str()));
+    log.printLine("");
+    log.printLine("");
+    old.writeActionLogVariables(log);
+    ASSERT_FALSE(log.close());
+
+    DescribedInstaller again("");
+    ASSERT_FALSE(again.parseInstallationLog(path.c_str()));
+    ASSERT_FALSE(again.initValuesFromLogFile());
+    for (const auto& [name, value] : values) {
+        std::string read;
+        EXPECT_EQ(again.value(name), value);
+        EXPECT_TRUE(again.readLogVariable(path.c_str(), name, read));
+        EXPECT_EQ(read, value);
+    }
+    EXPECT_EQ(scratch.read("log").find("passwd"), std::string::npos);
+}
+
+TEST(ActionLog, NewValuesLeaveTheOtherLinesAlone)
+{
+    scratch_folder scratch;
+    const std::string path = scratch.write(
+        "log",
+        "/x\r\n/y\r\nNUMVARS\t1\r\nVAR\tOLD\tx\r\nFILE\tCREATE\t/opt/VARIOUS\r\nDIR\t1\t/opt/VAR/\r\n");
+    DescribedInstaller installer("<Installation><Uninstall><InstallLogFile>" + path +
+                                 "</InstallLogFile></Uninstall></Installation>");
+    installer.getVariableManager()->setValue("NEW", "y");
+    installer.rewriteActionLogVariables();
+    EXPECT_EQ(scratch.read("log"), "/x\r\n/y\r\nNUMVARS\t1\r\nVAR\tNEW\ty\r\nFILE\tCREATE\t/opt/VARIOUS\r\n"
+                                   "DIR\t1\t/opt/VAR/\r\n");
+}
+
+} // namespace

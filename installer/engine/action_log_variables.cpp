@@ -1,0 +1,76 @@
+#include "installer/engine/errors.h"
+#include "installer/engine/installer.h"
+#include "installer/payload/installer_files.h"
+#include "platform/staged_file.h"
+
+// The values of an installation in its action log. They return when it is repeated or uninstalled.
+
+namespace {
+
+std::vector<std::string> variableLines(const std::vector<std::pair<std::string, std::string>>& variables)
+{
+    std::vector<std::string> lines = {"NUMVARS\t" + std::to_string(variables.size())};
+    for (const auto& [name, value] : variables)
+        lines.push_back("VAR\t" + name + "\t" + value);
+    return lines;
+}
+
+} // namespace
+
+std::vector<std::pair<std::string, std::string>> Installer::variablesForLog()
+{
+    std::vector<std::pair<std::string, std::string>> variables;
+    const VariableManager::Table table = variables_.copyVariables();
+    for (const auto& slot : table.slots()) {
+        if (!slot.key) continue;
+        const VariableRecord& variable = slot.value;
+        if (!isVariableAllowed(variable.name.c_str(), excludeFromLog)) continue;
+        // A line break would make a line of its own out of what follows, and root acts on it later.
+        if (breaksActionLog(variable.name.view()) || breaksActionLog(variable.value.view())) {
+            PConsole::print(log_, "WARNING: The value of %s has a tab or a line break and isn't kept",
+                            variable.name.c_str());
+            continue;
+        }
+        variables.emplace_back(variable.name.view(), variable.value.view());
+    }
+    return variables;
+}
+
+void Installer::writeActionLogVariables(PConsole& console)
+{
+    for (const std::string& line : variableLines(variablesForLog()))
+        console.printLine(line.c_str());
+}
+
+void Installer::rewriteActionLogVariables()
+{
+    std::string path;
+    if (getInstallLogFile(path) != 0) throw InstallerError("ERROR: Obtaining install actionlog filename");
+    FileBytes file;
+    if (InstallerFileUtils::readFileBuf(path.c_str(), file))
+        throw InstallerError("ERROR: Opening action file (%s)", path.c_str());
+
+    std::string text;
+    bool found = false, inVariables = false;
+    for (std::string_view rest = file.view(); !rest.empty();) {
+        const std::string_view line = rest.substr(0, std::min(rest.find('\n'), rest.size() - 1) + 1);
+        rest.remove_prefix(line.size());
+        const std::string_view word = line.substr(0, line.find_first_of("\t\r\n"));
+        if (!found && word == "NUMVARS") {
+            found = inVariables = true;
+            for (const std::string& variable : variableLines(variablesForLog()))
+                text += variable + "\r\n";
+            continue;
+        }
+        inVariables = inVariables && word == "VAR";
+        if (!inVariables) text += line;
+    }
+    if (!found) throw InstallerError("ERROR: No variables in action file");
+
+    platform::staged_file log;
+    int error = log.open(path, true);
+    if (error == 0) error = log.write(text.data(), static_cast<std::int64_t>(text.size()));
+    if (error == 0) error = log.commit(true);
+    if (error != 0)
+        throw InstallerError("ERROR: Creating temp file for new log (%s)", log.temporary_path().c_str());
+}

@@ -1,0 +1,178 @@
+#include "installer/engine/installation_run.h"
+#include "installer/payload/installer_files.h"
+#include "platform/replace_file.h"
+#include "utility/error_text.h"
+
+// The action log and the backup of an installation: without them nothing can be uninstalled.
+
+using TUtils::ErrorCode;
+
+namespace {
+
+constexpr const char* here = "Installer::install";
+
+ErrorCode failure(int error, const std::string& path)
+{
+    if (error == 0) return {};
+    return ErrorCode::make(here, error, "%s: %s", path.c_str(), TUtils::getCrtErrorText(error).c_str());
+}
+
+ErrorCode openBeside(platform::staged_file& file, const std::string& path)
+{
+    const std::size_t name = path.find_last_of("/\\");
+    int error = name == path.npos ? 0 : platform::make_directories(path.substr(0, name));
+    if (error == 0) error = file.open(path, true); // it names or holds other people's files
+    return failure(error, path);
+}
+
+ErrorCode copyTo(platform::staged_file& file, const std::string& path, const std::string& source)
+{
+    PFileStream stream;
+    if (auto error = stream.OpenFile(source.c_str(), PFileStream::readAccess, PFileStream::sequential))
+        return error;
+    std::vector<char> block(1 << 18);
+    for (;;) {
+        std::int32_t got = 0;
+        if (auto error = stream.Read(block.data(), 1 << 18, &got)) return error;
+        if (got <= 0) return {};
+        if (const int error = file.write(block.data(), got)) return failure(error, path);
+    }
+}
+
+} // namespace
+
+bool Installer::InstallationRun::openRecords()
+{
+    if (installer_.getTempFileName(actionsPath_) != 0 || actions_.start(actionsPath_.c_str())) {
+        fail("ERROR: Obtaining temp filename for install temp log!");
+        return false;
+    }
+    if (installer_.getTempFileName(backupPath_) != 0) {
+        fail("ERROR: Obtaining temp filename for install temp backup!");
+        actions_.close().release();
+        platform::remove_file(actionsPath_);
+        return false;
+    }
+    backup_.openForWrite(backupPath_.c_str()); // when this fails, files that need it stay as they are
+    std::string description;
+    installer_.getUninstallXmlFile(description);
+    installer_.getInstallBackupFile(finalBackupPath_);
+    actions_.printLine(breaksActionLog(description) ? "" : description.c_str());
+    actions_.printLine(breaksActionLog(finalBackupPath_) ? "" : finalBackupPath_.c_str());
+    installer_.writeActionLogVariables(actions_);
+    keepOlderFolders();
+    readOlderBackup();
+    return true;
+}
+
+// Folders that an earlier installation made aren't new any more, and yet they are the product's.
+void Installer::InstallationRun::keepOlderFolders()
+{
+    std::string path;
+    ParsedActionLog older;
+    if (installer_.getInstallLogFile(path) != 0 || readActionLog(path.c_str(), older)) return;
+    for (const TUtils::CharString& line : older[ActionKind::dir])
+        actions_.printLine(line.c_str());
+}
+
+// An earlier installation may have replaced files whose old content is only there.
+void Installer::InstallationRun::readOlderBackup()
+{
+    if (finalBackupPath_.empty() || olderBackup_.openForRead(finalBackupPath_.c_str()) != 0) return;
+    std::vector<BackupFile::Record> records;
+    if (!olderBackup_.readRecords(records))
+        PConsole::print(log_, "WARNING: The earlier backup %s is damaged", finalBackupPath_.c_str());
+    for (BackupFile::Record& record : records) {
+        const std::string path = record.path;
+        olderRecords_.emplace(path, std::move(record));
+    }
+}
+
+// What an earlier installation put there isn't worth keeping, but what that one replaced is.
+ErrorCode Installer::InstallationRun::backUp(const File& file)
+{
+    if (replaced_.contains(file.path)) return backup_.changeInstalled(file.path, file.content);
+    const auto older = olderRecords_.find(file.path);
+    if (older != olderRecords_.end()) {
+        const BackupFile::Record& record = older->second;
+        const auto current = sumOfFile(file.path.c_str());
+        const bool isInstalled = current && current->number == record.installed.number &&
+                                 (!record.hasDigest || current->digest == record.installed.digest);
+        if (isInstalled) {
+            ErrorCode error = backup_.addRecord(olderBackup_, record, file.content);
+            if (!error) olderRecords_.erase(older);
+            return error;
+        }
+    }
+    if (!file.record->backupExisting) return {};
+    ErrorCode error = backup_.addFile(file.path.c_str(), &file.content);
+    if (error) {
+        const std::string text =
+            "FAILED to back up " + file.path + ": " + std::string(error.toString().view());
+        fail(text);
+        report(text, file.index);
+        return error;
+    }
+    if (older != olderRecords_.end()) olderRecords_.erase(older);
+    report("Back up " + file.path, file.index);
+    return error;
+}
+
+void Installer::InstallationRun::keepOlderRecords()
+{
+    for (const auto& [path, record] : olderRecords_) {
+        if (const auto error = backup_.addRecord(olderBackup_, record, record.installed))
+            fail("FAILED to back up " + path + ": " + error.toString().c_str());
+    }
+}
+
+void Installer::InstallationRun::publish()
+{
+    keepOlderRecords();
+    for (const auto& [disk, folder] : disks_) {
+        if (const int error = platform::sync_volume(folder))
+            fail("FAILED to write " + folder + ": " + TUtils::getCrtErrorText(error).c_str());
+    }
+    ErrorCode error = backup_.close();
+    if (ErrorCode logError = actions_.close(); logError && !error) error = std::move(logError);
+    olderBackup_.close().release();
+    if (!error) error = publishRecords();
+    if (error) {
+        keepRecords(error);
+        return;
+    }
+    platform::remove_file(actionsPath_);
+    platform::remove_file(backupPath_);
+}
+
+// Both are written before either replaces the one of an earlier installation.
+ErrorCode Installer::InstallationRun::publishRecords()
+{
+    std::string path, text;
+    const bool isWanted = installer_.getInstallLogFile(path) >= 0;
+    if (!isWanted && backup_.isEmpty()) return {}; // a product that is never uninstalled
+    if (path.empty() || (finalBackupPath_.empty() && !backup_.isEmpty()))
+        return ErrorCode::make(here, -1, "The product's description names no file for it");
+    platform::staged_file log, backup;
+    if (auto error = actions_.read(finalBackupPath_, text)) return error;
+    if (auto error = openBeside(log, path)) return error;
+    if (const int error = log.write(text.data(), static_cast<std::int64_t>(text.size())))
+        return failure(error, path);
+    if (!finalBackupPath_.empty()) {
+        if (auto error = openBeside(backup, finalBackupPath_)) return error;
+        if (auto error = copyTo(backup, finalBackupPath_, backupPath_)) return error;
+        if (const int error = backup.commit(true)) return failure(error, finalBackupPath_);
+    }
+    return failure(log.commit(true), path);
+}
+
+void Installer::InstallationRun::keepRecords(const ErrorCode& reason)
+{
+    std::string text;
+    if (!actions_.read(backupPath_, text)) platform::replace_file(actionsPath_, text);
+    const std::string message =
+        "The installation's log could not be written: " + std::string(reason.newest()->message) +
+        "\nTo uninstall the product, keep these files:\n  " + actionsPath_ + "\n  " + backupPath_;
+    fail(message);
+    if (!ui_.hasDialogWindows()) ui_.showMessage(message.c_str(), nullptr, MessageKind::error);
+}

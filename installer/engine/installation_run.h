@@ -1,0 +1,72 @@
+#pragma once
+
+#include "installer/engine/action_log.h"
+#include "installer/engine/backup_file.h"
+#include "installer/engine/installer.h"
+#include "installer/engine/installer_ui.h"
+#include "platform/staged_file.h"
+
+#include <memory>
+#include <unordered_map>
+
+// Writes the product's files. Whatever fails is reported and leaves what was there; the run goes on with the
+// next file.
+//
+// Threads unpack a batch of files beside their targets. Then each is backed up, logged and renamed in its
+// turn, so that the log and the report have the order of the description.
+class Installer::InstallationRun
+{
+  public:
+    InstallationRun(Installer& installer, InstallerUI& ui);
+    int run(); // 0, or -1 when anything has failed
+
+  private:
+    struct File {
+        const FileRecord* record = nullptr;
+        int index = 0;
+        std::string path;
+        TUtils::ErrorCode error;
+        bool existed = false;
+        bool differs = false;
+        ContentSum content; // of what is written over an old file
+        std::unique_ptr<platform::staged_file> replacement;
+    };
+    class Unpacking;
+
+    bool openRecords();
+    void keepOlderFolders();
+    void readOlderBackup();
+
+    void installFiles();
+    bool isWanted(const FileRecord& record);
+    bool findPath(File& file);
+    TUtils::ErrorCode createFolder(const std::string& folder);
+    void unpack(File& file) const; // on any thread
+    TUtils::ErrorCode readContent(const File& file, FileBytes& content, std::string& expanded,
+                                  std::string_view& text) const;
+    void finish(File& file);
+    TUtils::ErrorCode replace(File& file);
+    TUtils::ErrorCode backUp(const File& file);
+
+    void keepOlderRecords();
+    void publish();
+    TUtils::ErrorCode publishRecords();
+    void keepRecords(const TUtils::ErrorCode& reason);
+
+    void fail(const std::string& text); // also for the report's end
+    void report(const std::string& text, int index);
+
+    Installer& installer_;
+    InstallerUI& ui_;
+    PConsole* log_;
+    bool failed_ = false;
+
+    ActionLogWriter actions_;
+    BackupFile backup_;
+    std::string actionsPath_, backupPath_; // until they are published
+    std::string finalBackupPath_;
+    BackupFile olderBackup_; // of an earlier installation
+    std::unordered_map<std::string, BackupFile::Record> olderRecords_;
+    std::set<std::string> replaced_;             // by this run
+    std::map<std::uint64_t, std::string> disks_; // that it writes to, with a folder on each
+};
