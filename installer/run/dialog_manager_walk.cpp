@@ -184,7 +184,7 @@ int DialogManager::showDialog(int dialog)
     position_ = page;
     evaluateDialogTriggers(momentStart, page);
     ui_.showDialog(page);
-    return activateDialog(page, *record);
+    return cancelled_ ? 0 : activateDialog(page, *record);
 }
 
 int DialogManager::showSubDialog(DialogPosition page)
@@ -203,7 +203,7 @@ int DialogManager::showSubDialog(DialogPosition page)
     evaluateDialogTriggers(momentStart, page);
     setTaskState(page.dialog, page.subDialog, TaskState::current);
     ui_.showSubDialog(page);
-    return activateDialog(page, *record);
+    return cancelled_ ? 0 : activateDialog(page, *record);
 }
 
 void DialogManager::runLeaveTriggers()

@@ -1,8 +1,12 @@
 #include "installer/ui/console_ui.h"
 
+#include "installer/ui/console_fields.h"
 #include "platform/environment.h"
+#include "platform/system.h"
 #include "utility/color_print.h"
 #include "utility/integer_text.h"
+
+#include <cstdio>
 
 namespace {
 
@@ -25,8 +29,166 @@ int ConsoleUI::runMainLoop(const std::function<int()>& start)
 
 int ConsoleUI::startUI(TUtils::ErrorCode& error)
 {
-    error = TUtils::ErrorCode::make("ConsoleUI::startUI", -1, "The console shows no dialogs yet");
-    return -1;
+    walk();
+    if (input_->isCancelled() && !exitCode_) {
+        error = TUtils::ErrorCode::make("ConsoleUI::startUI", -1, "Nobody answers the questions.");
+        walkResult_ = -1;
+    }
+    if (walkResult_ == 0 && !ignoreErrors_) walkResult_ = dialogManager_->lastOperationResult();
+    return walkResult_;
+}
+
+void ConsoleUI::walk()
+{
+    dialogManager_->showFirstDialog(); // its result only says whether to wait for the user
+    while (!isCancelled() && !dialogManager_->isFinished() && walkResult_ == 0) {
+        const DialogRecord* dialog = installer_->getDialog(dialogManager_->currentDialogId());
+        if (dialog && dialog->is(specialAutomated) && dialog->dialogCondition) {
+            while (!isCancelled() && dialogManager_->evaluateDialogCondition() == 0)
+                platform::sleep_ms(100);
+            if (isCancelled()) return;
+        }
+        walkResult_ = dialogManager_->shiftNext(1);
+    }
+}
+
+bool ConsoleUI::isCancelled() const
+{
+    return dialogManager_->isCancelled() || input_->isCancelled();
+}
+
+// Later dialogs may have gone well, and still the product isn't there.
+void ConsoleUI::finishStartUI()
+{
+    wipeProgressLine();
+    input_->finish(walkResult_ != 0 || (installer_->installationFailed() && !ignoreErrors_));
+}
+
+int ConsoleUI::showDialog(DialogPosition page)
+{
+    if (page.dialog == 0 && !quiet_) {
+        constexpr const char* stars = "*******************************";
+        std::printf("%s\n%-30s*\n%s\n", stars,
+                    uninstall_ ? "* Zantor Group uninstaller" : "* Zantor Group installer", stars);
+        std::fflush(stdout);
+    }
+    return showSubDialog({page.dialog, -1});
+}
+
+int ConsoleUI::showSubDialog(DialogPosition page)
+{
+    const DialogRecord* dialog = installer_->getDialog(page);
+    if (!dialog) return -1;
+    isCheckPage_ = dialog->dialogCondition != nullptr;
+    if (page != page_) shownControls_ = 0;
+    page_ = page;
+    for (; shownControls_ < dialog->controls.length() && !isCancelled(); ++shownControls_) {
+        const DialogControlRecord& control = dialog->controls[shownControls_];
+        if (control.type == ControlType::text) showText(control);
+    }
+    askFields(page);
+    return 0;
+}
+
+void ConsoleUI::showText(const DialogControlRecord& control)
+{
+    VariableManager& variables = *installer_->getVariableManager();
+    if ((quiet_ && !isCheckPage_) || variables.evaluateCondition(control.condition.c_str()) == 0) return;
+    std::string text(variables.expandToString(control.text.c_str()).view());
+    std::erase_if(text, [](char c) {
+        const auto byte = static_cast<unsigned char>(c);
+        return (byte < 32 && (byte < '\t' || byte > '\r')) || byte == 127;
+    });
+    if (text.empty()) return;
+    if (hasProgressLine_) wipeProgressLine();
+    std::printf("%s\n", text.c_str());
+    std::fflush(stdout);
+}
+
+void ConsoleUI::askFields(DialogPosition page)
+{
+    for (int i = 0; i < installer_->getFieldCount(page) && !isCancelled(); ++i) {
+        if (askField(*installer_->getField(page, i), *input_, *installer_) && !isCancelled())
+            dialogManager_->evaluateDialogTriggers(momentDynamic, page);
+    }
+    // The walk has to know before the page does what it stands for.
+    if (input_->isCancelled()) dialogManager_->performButtonActions("ExitConfirmed");
+}
+
+// On a thread of its own, while a question may wait for its answer.
+bool ConsoleUI::onCancelRequest(DialogPosition)
+{
+    if (!input_ || !installer_) return false;
+    const InstallerState state = installer_->getInstallerState();
+    const bool isRunning = state == InstallerState::running, isBusy = state == InstallerState::busy;
+    int skip = 0;
+    const TUtils::CharString message = installer_->getAbortMessage(state, skip);
+    if (skip != 1) {
+        if (!message.empty())
+            std::printf("%s\n", message.c_str());
+        else if (isRunning)
+            std::fputs("\n[CTRL-C] The installation is running and can not be aborted!\n", stdout);
+        else if (isBusy)
+            std::fputs("\n[CTRL-C] The installer is busy and cannot be interrupted\n", stdout);
+        else
+            std::fputs("\n[CTRL-C] Aborting installation...\n", stdout);
+        std::fflush(stdout);
+    }
+    if (isRunning || isBusy) return false;
+    setExitCode(1); // nothing was installed
+    input_->cancel();
+    return true;
+}
+
+bool ConsoleUI::messageBox(const char* text, Question kind)
+{
+    if (!text || !*text) return false;
+    if (quiet_) return true;
+    std::putchar('\n');
+    switch (kind) {
+    case Question::okCancel:
+        return input_->askChoice(text, 0, "OK", "Cancel", AnswerMatch::beginning) != 1;
+    case Question::yesNo:
+        return input_->askChoice(text, 0, "yes", "no", AnswerMatch::wholeWord) != 1;
+    case Question::acknowledge:
+        input_->showText(text);
+        return true;
+    }
+    return true;
+}
+
+void ConsoleUI::setStatusText(const char* text)
+{
+    if (quiet_ || !text || hasProgressLine_) return;
+    std::string_view line = text;
+    if (line.ends_with('\n')) line.remove_suffix(1);
+    std::printf("%.*s\n", static_cast<int>(line.size()), line.data());
+}
+
+void ConsoleUI::appendLogText(const char* text, bool)
+{
+    if (!quiet_ && text) std::printf("%s\n", text);
+}
+
+int ConsoleUI::startProgressLine()
+{
+    hasProgressLine_ = true;
+    return 0;
+}
+
+int ConsoleUI::endProgressLine()
+{
+    wipeProgressLine();
+    return 0;
+}
+
+void ConsoleUI::wipeProgressLine()
+{
+    hasProgressLine_ = false;
+    if (quiet_) return;
+    std::printf("\r%78s\r", "");
+    std::fflush(stdout);
+    std::putchar('\n');
 }
 
 void ConsoleUI::showMessage(const char* text, const char* caption, MessageKind kind, int flags)

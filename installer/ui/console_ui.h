@@ -13,19 +13,21 @@ class ConsoleUI : public GenericUI
 
     int runMainLoop(const std::function<int()>& start) override;
     int startUI(TUtils::ErrorCode& error) override;
-    void finishStartUI() override {}
+    void finishStartUI() override;
     const char* getUIName() const override { return "ConsoleUI"; }
     bool isWindowed() const override { return false; }
     int hasDialogWindows() const override { return 0; }
 
-    int showDialog(DialogPosition) override { return 0; }
-    int showSubDialog(DialogPosition) override { return 0; }
-    bool onCancelRequest(DialogPosition) override { return false; }
-    bool messageBox(const char*, Question) override { return true; }
+    int showDialog(DialogPosition page) override;
+    int showSubDialog(DialogPosition page) override;
+    bool onCancelRequest(DialogPosition page) override;
+    bool messageBox(const char* text, Question kind) override;
     void showMessage(const char* text, const char* caption, MessageKind kind, int flags) override;
     void setProgress(int) override {}
-    void setStatusText(const char*) override {}
-    void appendLogText(const char*, bool) override {}
+    void setStatusText(const char* text) override;
+    void appendLogText(const char* text, bool flush) override;
+    int startProgressLine() override;
+    int endProgressLine() override;
 
     // Only windows need these.
     void showControls(DialogPosition, bool) override {}
@@ -49,5 +51,17 @@ class ConsoleUI : public GenericUI
     void clearLogText() override {}
 
   private:
+    bool isCancelled() const;
+    void walk();
+    void showText(const DialogControlRecord& control);
+    void askFields(DialogPosition page);
+    void wipeProgressLine();
+
     const bool quiet_;
+    bool hasProgressLine_ = false;
+    // A page that is shown again goes on behind the controls that were shown.
+    DialogPosition page_;
+    int shownControls_ = 0;
+    bool isCheckPage_ = false;
+    int walkResult_ = 0;
 };

@@ -1,6 +1,18 @@
 #include "installer/ui/generic_ui.h"
 
-int GenericUI::initInputProvider(const char*)
+int GenericUI::initInputProvider(const char* mode)
 {
-    return 0; // nothing is asked yet
+    const std::string_view key = mode ? mode : "";
+    if (key == "uninstall") {
+        input_ = std::make_unique<User>();
+    } else if (key == "autoUninstall" || key == "autoInstall") {
+        input_ = std::make_unique<Automated>("", key == "autoUninstall");
+    } else {
+        if (!key.empty()) {
+            input_ = std::make_unique<Automated>(mode, uninstall_);
+            if (input_->init()) return 0;
+        }
+        input_ = std::make_unique<User>();
+    }
+    return input_->init() ? 0 : 1;
 }

@@ -3,9 +3,11 @@
 #include "installer/engine/installer.h"
 #include "installer/engine/installer_ui.h"
 #include "installer/run/dialog_manager.h"
+#include "installer/ui/input_provider.h"
 
 #include <atomic>
 #include <functional>
+#include <memory>
 #include <optional>
 
 // What both interfaces have in common.
@@ -36,4 +38,5 @@ class GenericUI : public InstallerUI
     const bool uninstall_;
     const bool ignoreErrors_;
     std::optional<int> exitCode_;
+    std::unique_ptr<InputProvider> input_; // null before initInputProvider()
 };

@@ -1,0 +1,135 @@
+#include "installer/ui/console_fields.h"
+
+#include "installer/payload/installer_files.h"
+#include "utility/path.h"
+#include "utility/split_text.h"
+
+#include <charconv>
+
+namespace {
+
+// What a field asks, and where the answer goes.
+struct Field {
+    const DialogFieldRecord& record;
+    InputProvider& input;
+    Installer& installer;
+    VariableManager& variables;
+
+    const char* label() const { return record.label.c_str(); }
+    std::string value() const
+    {
+        std::string text;
+        variables.getValue(record.variable.c_str(), text);
+        return text;
+    }
+    int number() const // -1 for what is none
+    {
+        const std::string text = value();
+        int result = -1;
+        const auto parsed = std::from_chars(text.data(), text.data() + text.size(), result);
+        return parsed.ec == std::errc() ? result : -1;
+    }
+    void store(const std::string& answer, unsigned flags = 0) const
+    {
+        if (answer != value())
+            variables.setVariable(record.variable.c_str(), answer.c_str(), nullptr, keepStoredFlags | flags,
+                                  nullptr);
+    }
+};
+
+bool askText(const Field& field, std::string& answer, bool isSecret = false)
+{
+    InputProvider::TextQuestion question = {
+        .text = field.label(), .usual = field.value(), .otherwise = {}, .isSecret = isSecret};
+    field.variables.getInitialValue(field.record.variable.c_str(), question.otherwise);
+    return field.input.askText(question, answer);
+}
+
+void askDirectory(const Field& field)
+{
+    std::string answer;
+    if (!askText(field, answer)) return;
+    TUtils::editText(answer, TUtils::cleanPath);
+    field.store(answer);
+}
+
+void askPlainText(const Field& field)
+{
+    std::string answer;
+    if (!askText(field, answer)) return;
+    if (answer != field.value()) answer.resize(answer.find_last_not_of(" \t") + 1);
+    field.store(answer, textsAsGiven);
+}
+
+void askPassword(const Field& field)
+{
+    std::string answer;
+    if (askText(field, answer, true)) field.store(answer, textsAsGiven);
+}
+
+void askCheckBox(const Field& field)
+{
+    const int usual = field.number();
+    const int answer = field.input.askChoice(field.label(), usual == 0 || usual == 1 ? usual : -1, "no",
+                                             "yes", AnswerMatch::wholeWord);
+    if (answer >= 0) field.store(std::to_string(answer));
+}
+
+void askRadioButtons(const Field& field)
+{
+    TUtils::CharStringArray texts, descriptions, conditions;
+    TUtils::splitString(field.record.content.c_str(), ';', texts);
+    TUtils::splitString(field.record.description.c_str(), ';', descriptions);
+    TUtils::splitString(field.record.enable.c_str(), '|', conditions);
+    std::vector<InputProvider::Option> options;
+    for (int i = 0; i < texts.length(); ++i) {
+        std::string text(texts[i].view());
+        if (i < descriptions.length() && texts.length() >= descriptions.length())
+            text += ": " + std::string(descriptions[i].view());
+        const bool enabled =
+            i >= conditions.length() || field.variables.evaluateCondition(conditions[i].c_str()) != 0;
+        options.push_back({std::move(text), enabled});
+    }
+    if (options.empty()) return;
+    const int answer = field.input.askRadio(field.label(), field.number(), options);
+    if (answer >= 0) field.store(std::to_string(answer));
+}
+
+void showDiskSpace(const Field& field)
+{
+    TUtils::CharStringArray names;
+    std::vector<DiskSpaceGroup> rows;
+    TUtils::splitString(field.record.content.c_str(), ';', names);
+    if (names.empty() || field.installer.getDiskSpaceEvaluator()->evaluateDiskSpace(names, rows)) return;
+    std::string text;
+    for (const DiskSpaceGroup& row : rows) {
+        if (!text.empty()) text += '\n';
+        text += std::string(row.directory.view()) + " : Free space " +
+                InstallerFileUtils::formatByteSize(row.free).c_str() + ", Required space " +
+                InstallerFileUtils::formatByteSize(row.required).c_str();
+    }
+    if (!text.empty()) field.input.showText(text.c_str());
+}
+
+constexpr struct {
+    FieldType type;
+    void (*ask)(const Field& field);
+} forms[] = {
+    {FieldType::directory, askDirectory},       {FieldType::checkBox, askCheckBox},
+    {FieldType::radioButtons, askRadioButtons}, {FieldType::editBox, askPlainText},
+    {FieldType::password, askPassword},         {FieldType::diskSpace, showDiskSpace},
+};
+
+} // namespace
+
+bool askField(const DialogFieldRecord& record, InputProvider& input, Installer& installer)
+{
+    VariableManager& variables = *installer.getVariableManager();
+    for (const auto& form : forms) {
+        if (form.type != record.type) continue;
+        if (variables.evaluateCondition(record.condition.c_str()) == 0) return false;
+        form.ask({record, input, installer, variables});
+        return true;
+    }
+    return false;
+}
