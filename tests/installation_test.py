@@ -1,0 +1,165 @@
+"""Products that are installed and removed again: their files go, old files return, nothing else is touched."""
+
+import os
+import re
+import subprocess
+import unittest
+
+from harness import InstallerTest, main, programs, source
+
+success = "Automatic installation was successful!\n"
+removed = "Automatic uninstallation was successful!\n"
+removed_with_errors = "The automatic uninstaller has encountered an ERROR!\n"
+
+
+class Installation(InstallerTest):
+    def setUp(self):
+        super().setUp()
+        self.target = self.folder / "t"
+        self.target.mkdir()
+        self.place = self.target / "V" / "P"
+
+    def pack(self, sets, files, values="", log="[DIR]/install.log", dialogs=""):
+        """An installer for these files, with the uninstaller and the description among them."""
+        description, content = self.folder / "description", self.folder / "content"
+        for folder in (description, content):
+            subprocess.run(["rm", "-rf", folder], check=True)
+            folder.mkdir()
+        for name, data in {**files, "installer": (programs / "installer").read_bytes()}.items():
+            (content / name).parent.mkdir(exist_ok=True)
+            (content / name).write_bytes(data if isinstance(data, bytes) else data.encode())
+        walk = f"{dialogs}<CopyProgress Special='AutoNext'/><Finish Special='Finish'/>"
+        text = f"""<ZantorGroupInstallation>
+          <ProductDesc><Fullname>P</Fullname></ProductDesc>
+          <Installation><Uninstall><UninstallXmlFile>[DIR]/install.xml</UninstallXmlFile>
+            <InstallLogFile>{log}</InstallLogFile><InstallBackupFile>[DIR]/install.backup</InstallBackupFile>
+          </Uninstall></Installation>
+          <DefValues><Value Name="DIR" DataType="value">/opt/p</Value>{values}</DefValues>
+          <FileSet Name="all">{sets}<FN Dest="[DIR]" Executable="1">installer</FN><FN Dest="[DIR]">install.xml</FN></FileSet>
+          <UninstallWildcards><File Dest="[DIR]">install.log</File>
+            <File Dest="[DIR]" DeleteParentDirs="1">install.backup</File></UninstallWildcards>
+          <Dialogs>{walk}</Dialogs><UninstallDialogs>{walk}</UninstallDialogs></ZantorGroupInstallation>"""
+        for folder in (description, content):
+            (folder / "install.xml").write_text(text)
+        done = self.run_program(programs / "pack_installer", description, content, "packed")
+        self.assertEqual(done.returncode, 0, done.stderr)
+        return self.folder / "packed"
+
+    def install(self, packed, *words, **environment):
+        return self.run_installer("-auto", f"-VARIABLE_DIR={self.place}", *words, installer=packed, **environment)
+
+    def uninstall(self, log=None, place=None):
+        """The uninstaller goes on when its command has returned; its output ends with it."""
+        place = place or self.place
+        return self.run_installer("-auto", f"-uninstall={log or place / 'install.log'}", "-uninstallApp=P",
+                                  installer=place / "installer").stdout
+
+    def log(self, place=None):
+        return [line.split("\t") for line in ((place or self.place) / "install.log").read_text().splitlines()]
+
+    def left(self):
+        return sorted(str(path.relative_to(self.target)) for path in self.target.rglob("*"))
+
+    def test_two_products_side_by_side(self):
+        packed = self.pack("<FN Dest='[DIR]/sub'>a</FN><FN Dest='[DIR]'>empty</FN>", {"a": b"\0" * 100000, "empty": ""})
+        done = self.install(packed)
+        self.assertEqual((done.stdout, done.returncode), (success, 0))
+        self.assertEqual((self.place / "sub/a").read_bytes(), b"\0" * 100000)
+        self.assertEqual((self.place / "empty").read_bytes(), b"")
+        self.assertTrue(os.access(self.place / "installer", os.X_OK))
+        self.assertIn(["DIR", "2", f"{self.place}/"], self.log())
+        self.assertEqual((self.place / "install.log").stat().st_mode & 0o777, 0o600)
+        self.assertEqual((self.place / "install.backup").stat().st_mode & 0o777, 0o600)
+        other = self.target / "V" / "Q"
+        self.run_installer("-auto", f"-VARIABLE_DIR={other}", installer=packed)
+        (self.place / "mine").write_text("kept")
+        before = sorted(other.rglob("*"))
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual((os.listdir(self.place), sorted(other.rglob("*"))), (["mine"], before))
+        self.assertEqual(self.uninstall(place=other), removed)
+        self.assertEqual(self.left(), ["V", "V/P", "V/P/mine"])
+
+    def test_old_files_return(self):
+        packed = self.pack(f"<FN Dest='{self.target}' BackupExisting='1' ExpandVarsInFile='1'>app.conf</FN>",
+                           {"app.conf": "dir=[DIR]"})
+        conf = self.target / "app.conf"
+        for times, edited in ((1, False), (2, False), (2, True)):
+            conf.write_text("mine")
+            conf.chmod(0o640)
+            for _ in range(times):
+                self.assertEqual(self.install(packed).stdout, success)
+            self.assertEqual(conf.read_text(), f"dir={self.place}")
+            self.assertIn(["FILE", "OVER", str(conf)], self.log())
+            if edited:
+                conf.write_text("edited")
+            self.assertEqual(self.uninstall(), removed)
+            self.assertEqual((conf.read_text(), conf.stat().st_mode & 0o777), ("edited" if edited else "mine", 0o640))
+            self.assertEqual(self.left(), ["app.conf"])
+
+    def test_damaged_backup(self):
+        names = [f"f{i}" for i in range(20)]
+        packed = self.pack("".join(f"<FN Dest='{self.target}' BackupExisting='1'>{name}</FN>" for name in names),
+                           {name: "new" for name in names})
+        for name in names:
+            (self.target / name).write_text("old" * 1000)
+        self.assertEqual(self.install(packed).stdout, success)
+        backup = self.place / "install.backup"
+        os.truncate(backup, backup.stat().st_size // 2)
+        self.assertEqual(self.uninstall(), removed_with_errors)
+        kept = [name for name in names if (self.target / name).exists()]
+        self.assertEqual({(self.target / name).read_text() for name in kept}, {"old" * 1000})
+        self.assertIn(len(kept), (9, 10))
+
+    def test_backup_that_fails_leaves_the_old_file(self):
+        packed = self.pack(f"<FN Dest='{self.target}' BackupExisting='1'>big</FN>", {"big": "new"})
+        (self.target / "big").write_bytes(b"x" * 200000)
+        done = self.run_program(*self.as_root, "bash", "-c", 'ulimit -f 100; exec "$0" "$@"', packed, "-auto",
+                                f"-VARIABLE_DIR={self.place}")
+        self.assertEqual((self.target / "big").read_bytes(), b"x" * 200000)
+        self.assertNotEqual(done.returncode, 0)
+
+    def test_log_that_cannot_be_written(self):
+        (self.target / "file").write_text("")
+        packed = self.pack(f"<FN Dest='{self.target}' BackupExisting='1'>a</FN>", {"a": "new"},
+                           log=f"{self.target}/file/install.log")
+        (self.target / "a").write_text("old")
+        done = self.install(packed)
+        self.assertNotEqual(done.returncode, 0)
+        self.assertIn("The automatic installer has encountered an ERROR!\n", done.stdout)
+        log = re.search(r"keep these files:\n  (\S+)", done.stdout)[1]
+        self.assertEqual(self.uninstall(log), removed)
+        self.assertEqual((self.left(), (self.target / "a").read_text()), (["a", "file"], "old"))
+
+    def test_nothing_is_removed_that_was_not_installed(self):
+        packed = self.pack(f"<FN Dest='{self.target}' OkIfMissing='1' Alias='none'>absent</FN>", {},
+                           values="<Value Name='NOTE' DataType='value'/>")
+        for name in ("keep", "absent"):
+            (self.target / name).write_text("mine")
+        self.assertEqual(self.install(packed, f"-VARIABLE_NOTE=x\nFILE\tCREATE\t{self.target}/keep").stdout, success)
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(self.left(), ["absent", "keep"])
+
+    def test_questions(self):
+        fields = "".join(f"<Field Type='{kind}' Label='{label}' {more}>{name}</Field>" for kind, label, name, more in [
+            ("CheckBox", "Docs", "DOCS", ""), ("RadioButtons", "Kind", "KIND", "Content='a;b;c' Enable=\"1|'a'=='b'|1\""),
+            ("Password", "Secret", "SECRET", "")])
+        values = "".join(f"<Value Name='{name}' DataType='value'>{value}</Value>"
+                         for name, value in [("DOCS", 1), ("KIND", 1), ("SECRET", "old")])
+        packed = self.pack("", {}, values, dialogs=f"<Ask>{fields}</Ask>")
+        command = [*self.as_root, packed, "-gui=0", f"-VARIABLE_DIR={self.place}"]
+        done = subprocess.run(command, input="y\nNO\n2\n3\na//b\n", capture_output=True, text=True,
+                              env=self.environment(), timeout=60)
+        for text in ("Docs (no or [yes]): Please, answer with no or yes: ", "Enter your choice [1-3]: ",
+                     "Choice 2 is disabled, choose something else!", "Secret [***]:"):
+            self.assertIn(text, done.stdout)
+        self.assertEqual(done.returncode, 0, done.stdout)
+        for name, value in (("DOCS", "0"), ("KIND", "2"), ("SECRET", "a//b")):
+            self.assertIn(["VAR", name, value], self.log())
+        subprocess.run(["rm", "-rf", self.place], check=True)
+        done = subprocess.run(command, stdin=subprocess.DEVNULL, capture_output=True, env=self.environment(), timeout=60)
+        self.assertNotEqual(done.returncode, 0, "there is no usual answer for Kind, and nobody to ask")
+        self.assertFalse(self.place.exists())
+
+
+if __name__ == "__main__":
+    main()
