@@ -2,7 +2,7 @@
 #include "player/base/text.h"
 #include "player/document/shell_services.h"
 #include "player/panel/tabs.h"
-#include "player/panel/text_editing.h"
+#include "player/widgets/text_editing.h"
 
 #include <algorithm>
 

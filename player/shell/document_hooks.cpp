@@ -3,7 +3,6 @@
 #include "player/commands/command_table.h"
 #include "player/document/shell_services.h"
 #include "player/net/http_server.h"
-#include "player/panel/text_editing.h"
 #include "player/shell/color_choice.h"
 #include "player/shell/heartbeat.h"
 #include "player/shell/main_window.h"
@@ -70,7 +69,6 @@ void connect_document()
     jiv::shell.window_pixel = window_pixel_at;
     jiv::shell.remember_picked_color = remember_picked_color;
     jiv::shell.toggle_full_screen = toggle_full_screen;
-    jiv::shell.edit_selected_text_layer = [] { edit_selected_text_layer(jiv::document()); };
     jiv::shell.composition_path = [] { return current_composition_path(); };
 
     jiv::shell.http_port = http_port;

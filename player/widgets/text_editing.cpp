@@ -1,4 +1,4 @@
-#include "player/panel/text_editing.h"
+#include "player/widgets/text_editing.h"
 
 #include "player/document/shell_services.h"
 #include "player/document/state.h"
