@@ -2,12 +2,12 @@
 
 #include "installer/payload/archive_format.h"
 #include "installer/payload/file_bytes.h"
+#include "installer/payload/parallel_steps.h"
 #include "installer/payload/payload_file.h"
 #include "platform/system.h"
-#include "utility/multi_threaded_for.h"
+#include "utility/thread_manager.h"
 
 #include <algorithm>
-#include <functional>
 #include <libdeflate.h>
 #include <map>
 #include <tuple>
@@ -24,37 +24,6 @@ ErrorCode noMemory()
 {
     return ErrorCode::make("writeArchive", -5, "Out of memory");
 }
-
-// Runs the operation for 0 .. count - 1 on all threads. The first failure of the lowest number is the result.
-class ParallelSteps : public TUtils::MultiThreadedFor
-{
-  public:
-    using Operation = std::function<ErrorCode(std::size_t)>;
-    ErrorCode run(std::size_t count, Operation operation)
-    {
-        operation_ = std::move(operation);
-        errors_.assign(count, {});
-        stopCode = 0;
-        grain = 1;
-        MultiThreadedFor::run(threads_.get(), static_cast<int>(count), 0, nullptr, 0);
-        const auto found =
-            std::find_if(errors_.begin(), errors_.end(), [](const auto& error) { return bool(error); });
-        return found != errors_.end() ? *found : ErrorCode();
-    }
-
-  private:
-    void body(int begin, int end, std::atomic<int>* stopFlag, int, int) override
-    {
-        for (auto i = static_cast<std::size_t>(begin); i < static_cast<std::size_t>(end); ++i) {
-            errors_[i] = operation_(i);
-            if (errors_[i]) *stopFlag = 1;
-        }
-    }
-
-    Operation operation_;
-    std::vector<ErrorCode> errors_;
-    std::unique_ptr<TUtils::ThreadManager> threads_{TUtils::createThreadManager()};
-};
 
 class Output
 {
@@ -216,11 +185,10 @@ ErrorCode writeFileData(const std::vector<ArchiveFile>& files, Output& output, P
     output.skip(tableSize);
 
     // Compressed side by side, written in their order.
-    ParallelSteps steps;
     std::vector<FileBytes> streams(static_cast<std::size_t>(TUtils::getNumThreads()) * 2);
     for (std::size_t first = 0; first < chunks.size(); first += streams.size()) {
         const std::size_t count = std::min(streams.size(), chunks.size() - first);
-        auto error = steps.run(count, [&](std::size_t i) {
+        auto error = runParallelSteps(count, [&](std::size_t i) {
             SolidChunk& chunk = chunks[first + i];
             chunk.rawOffset = static_cast<std::int64_t>(first + i) * chunkSize;
             chunk.rawSize = std::min(chunkSize, blob.size() - chunk.rawOffset);
@@ -272,7 +240,7 @@ ErrorCode writeInstallations(const std::vector<ArchiveFile>& archives, Output& o
 
 ErrorCode measureFiles(std::vector<ArchiveFile>& files)
 {
-    return ParallelSteps().run(files.size(), [&](std::size_t i) -> ErrorCode {
+    return runParallelSteps(files.size(), [&](std::size_t i) -> ErrorCode {
         ArchiveFile& file = files[i];
         PayloadFile source;
         if (auto error = source.open(file.path.c_str()))

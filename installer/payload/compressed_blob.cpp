@@ -18,6 +18,10 @@ ErrorCode CompressedBlob::load(const PayloadFile& file, std::int64_t position, s
 {
     constexpr const char* here = "DecompressHelpers::decompressBlob";
     release();
+    if (position > file.size()) {
+        return ErrorCode::make("DecompressManager::decompressBlob", -6,
+                               "Failed to seek in compressed stream.");
+    }
     if (size <= 0 || count <= 0) {
         return ErrorCode::make(here, 2,
                                "Invalid size specification for data blob reading (cs: %lld, cnt: %d)!",
@@ -100,8 +104,6 @@ ErrorCode CompressedBlob::extract(int index, FileBytes& file) const
 {
     constexpr const char* here = "DecompressManager::extractFile";
     const EntryHeader header = entry(index);
-    // Enough for a stream that yields a little more than it should.
-    const std::int64_t room = header.rawSize + (isRaw_ || header.rawSize <= 0 ? 0 : 1024);
     if (header.rawSize < 0 || (isRaw_ && header.rawSize > header.storedSize)) {
         return ErrorCode::make(here, -4, "Invalid input parameters for file decompression (file index: %d).",
                                index);
@@ -117,6 +119,8 @@ ErrorCode CompressedBlob::extract(int index, FileBytes& file) const
     };
     if (!isRaw_ && !mayExpandTo(header.storedSize, header.rawSize)) return inflatingFailed(zlibBadData);
 
+    // Enough for a stream that yields a little more than it should.
+    const std::int64_t room = header.rawSize + (isRaw_ || header.rawSize == 0 ? 0 : 1024);
     FileBytes output;
     if (!output.allocate(room)) {
         return ErrorCode::make(

@@ -29,8 +29,6 @@ class DecompressManager : public FileManager
     };
 
     ErrorCode readHeader(const PayloadFile& file);
-    ErrorCode decompressBlob(const PayloadFile& file, std::int64_t position, std::int64_t size, int count,
-                             CompressedBlob& blob);
     ErrorCode extractInstallations(const PayloadFile& file, std::int64_t position);
     Place find(const char* alias) const;
     const InstallationRecord* findInstallation(const char* alias) const;
@@ -83,14 +81,12 @@ ErrorCode DecompressManager::init(const char* path, std::int64_t offset, int par
     const std::int64_t descriptionSize = hasDescription ? std::max(header_.descStoredSize, 0) : 0;
     const int missing = parts & ~loaded_;
     if (missing & payloadDescription && descriptionSize > 0) {
-        if (auto error = decompressBlob(file, first, descriptionSize, header_.descCount, description_))
-            return error;
+        if (auto error = description_.load(file, first, descriptionSize, header_.descCount)) return error;
         loaded_ |= payloadDescription;
     }
     if (missing & payloadFileData && header_.dataStoredSize > 0) {
         const std::int64_t size = hasDescription ? header_.dataStoredSize : file.size() - first;
-        if (auto error = decompressBlob(file, first + descriptionSize, size, header_.dataCount, fileData_))
-            return error;
+        if (auto error = fileData_.load(file, first + descriptionSize, size, header_.dataCount)) return error;
         loaded_ |= payloadFileData;
     }
     if (missing & payloadInstallations && header_.installationsOffset > 0) {
@@ -123,16 +119,6 @@ ErrorCode DecompressManager::readHeader(const PayloadFile& file)
     header_ = header;
     headerRead_ = true;
     return {};
-}
-
-ErrorCode DecompressManager::decompressBlob(const PayloadFile& file, std::int64_t position, std::int64_t size,
-                                            int count, CompressedBlob& blob)
-{
-    if (position > file.size()) {
-        return ErrorCode::make("DecompressManager::decompressBlob", -6,
-                               "Failed to seek in compressed stream.");
-    }
-    return blob.load(file, position, size, count);
 }
 
 ErrorCode DecompressManager::extractInstallations(const PayloadFile& file, std::int64_t position)

@@ -1,8 +1,8 @@
 #include "installer/payload/solid_decompressor.h"
 
 #include "installer/payload/archive_format.h"
+#include "installer/payload/parallel_steps.h"
 #include "installer/payload/zlib_stream.h"
-#include "utility/multi_threaded_for.h"
 
 #include <algorithm>
 #include <limits>
@@ -92,50 +92,17 @@ ErrorCode checkChunks(const std::vector<SolidChunk>& chunks, std::int64_t blobSi
     return {};
 }
 
-class ChunkLoop : public TUtils::MultiThreadedFor
+ErrorCode inflateChunk(const PayloadFile& file, std::int64_t blobPosition, std::size_t index,
+                       const SolidChunk& chunk, char* output)
 {
-  public:
-    ChunkLoop(const PayloadFile& file, std::int64_t position, const std::vector<SolidChunk>& chunks,
-              char* output)
-        : file_(file), position_(position), chunks_(chunks), output_(output), errors_(chunks.size())
-    {
-        grain = 1;
-    }
-
-    void body(int begin, int end, std::atomic<int>* stopFlag, int, int) override
-    {
-        for (auto i = static_cast<std::size_t>(begin); i < static_cast<std::size_t>(end); ++i) {
-            errors_[i] = inflate(i);
-            if (errors_[i]) *stopFlag = 1;
-        }
-    }
-
-    ErrorCode firstError()
-    {
-        const auto found =
-            std::find_if(errors_.begin(), errors_.end(), [](const auto& error) { return bool(error); });
-        return found != errors_.end() ? std::move(*found) : ErrorCode();
-    }
-
-  private:
-    ErrorCode inflate(std::size_t index) const
-    {
-        const SolidChunk& chunk = chunks_[index];
-        FileBytes stored;
-        if (!stored.allocate(chunk.storedSize)) return chunkFailure(index, chunk, zlibNoMemory);
-        if (auto error = file_.read(position_ + chunk.storedOffset, stored.data.get(), stored.size))
-            return error;
-        std::int64_t size = 0;
-        const int result = zlibUncompress(stored.view(), output_ + chunk.rawOffset, chunk.rawSize, size);
-        return result != zlibOk || size != chunk.rawSize ? chunkFailure(index, chunk, result) : ErrorCode();
-    }
-
-    const PayloadFile& file_;
-    std::int64_t position_;
-    const std::vector<SolidChunk>& chunks_;
-    char* output_;
-    std::vector<ErrorCode> errors_;
-};
+    FileBytes stored;
+    if (!stored.allocate(chunk.storedSize)) return chunkFailure(index, chunk, zlibNoMemory);
+    if (auto error = file.read(blobPosition + chunk.storedOffset, stored.data.get(), stored.size))
+        return error;
+    std::int64_t size = 0;
+    const int result = zlibUncompress(stored.view(), output + chunk.rawOffset, chunk.rawSize, size);
+    return result != zlibOk || size != chunk.rawSize ? chunkFailure(index, chunk, result) : ErrorCode();
+}
 
 } // namespace
 
@@ -170,12 +137,10 @@ ErrorCode ZlibSolidDecompressor::decompressData(FileBytes& blob) const
             striped, -26, "Failed to allocate memory for the uncompressed cabinet (size: %lld, message: %s)",
             static_cast<long long>(rawSize), "out of memory");
     }
-    ChunkLoop loop(file_, position_, chunks, output.data.get());
-    // A manager of its own: this may run on a thread of the program's, where loops run in place.
-    const std::unique_ptr<TUtils::ThreadManager> threads(chunks.size() > 1 ? TUtils::createThreadManager()
-                                                                           : nullptr);
-    loop.run(threads.get(), static_cast<int>(chunks.size()), 0, nullptr, 0);
-    if (auto error = loop.firstError()) return error;
+    auto error = runParallelSteps(chunks.size(), [&](std::size_t i) {
+        return inflateChunk(file_, position_, i, chunks[i], output.data.get());
+    });
+    if (error) return error;
     blob = std::move(output);
     return {};
 }
