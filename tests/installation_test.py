@@ -96,6 +96,19 @@ class Installation(InstallerTest):
             self.assertEqual((conf.read_text(), conf.stat().st_mode & 0o777), ("edited" if edited else "mine", 0o640))
             self.assertEqual(self.left(), ["app.conf"])
 
+    def test_what_a_repeated_installation_leaves_out_is_still_removed(self):
+        packed = self.pack("<FN Dest='[DIR]/docs' Condition=\"'[DOCS]'=='1'\">doc</FN><FN Dest='[DIR]'>part</FN>",
+                           {"doc": "text", "part": "1"}, values="<Value Name='DOCS' DataType='value'>1</Value>")
+        self.assertEqual(self.install(packed).stdout, success)
+        (self.place / "part").unlink()
+        (self.place / "part").mkdir()
+        done = self.install(packed, "-VARIABLE_DOCS=0")
+        self.assertRegex(done.stderr, f"FAILED to Overwrite {self.place}/part .*directory")
+        self.assertNotEqual(done.returncode, 0)
+        (self.place / "part").rmdir()
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(self.left(), [])
+
     def test_damaged_backup(self):
         names = [f"f{i}" for i in range(20)]
         packed = self.pack("".join(f"<FN Dest='{self.target}' BackupExisting='1'>{name}</FN>" for name in names),

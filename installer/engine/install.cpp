@@ -14,7 +14,8 @@ namespace {
 
 constexpr const char* here = "Installer::install";
 constexpr std::size_t batchSize = 64;
-constexpr std::int32_t expandableSize = 8192; // larger files stay as they are
+constexpr std::int64_t batchBytes = 256 << 20; // in memory at a time, but for larger files
+constexpr std::int32_t expandableSize = 8192;  // larger files stay as they are
 
 ErrorCode systemError(int error)
 {
@@ -106,6 +107,7 @@ void Installer::InstallationRun::installFiles()
     const std::unique_ptr<TUtils::ThreadManager> threads(TUtils::createThreadManager());
     const int count = installer_.files_.length();
     std::vector<File> batch;
+    std::int64_t bytes = 0;
     const auto installBatch = [&] {
         Unpacking unpacking(*this, batch);
         unpacking.run(threads.get(), static_cast<int>(batch.size()), 0, nullptr, 0);
@@ -114,14 +116,17 @@ void Installer::InstallationRun::installFiles()
             ui_.setProgress((100 * file.index + count - 1) / count);
         }
         batch.clear();
+        bytes = 0;
     };
     for (int i = 0; i < count; ++i) {
         File file = {.record = &installer_.files_[i], .index = i};
         if (!isWanted(*file.record) || !findPath(file)) continue;
         // A second file for the same place has to find the first one there.
         const bool isTwice = std::ranges::any_of(batch, [&](const File& o) { return o.path == file.path; });
-        if (isTwice || batch.size() == batchSize) installBatch();
+        const std::int32_t size = file.record->size;
+        if (isTwice || batch.size() == batchSize || bytes + size > batchBytes) installBatch();
         batch.push_back(std::move(file));
+        bytes += size;
     }
     installBatch();
 }
@@ -217,7 +222,7 @@ void Installer::InstallationRun::unpack(File& file) const
     if (file.error) return;
     file.differs = !file.existed || !holds(file.path.c_str(), text);
     if (!file.differs) return;
-    if (file.existed) file.content = sumOf(text);
+    if (file.existed || olderRecords_.contains(file.path)) file.content = sumOf(text);
     file.replacement = std::make_unique<platform::staged_file>();
     int error = file.replacement->open(file.path);
     if (error == 0) error = file.replacement->write(text.data(), static_cast<std::int64_t>(text.size()));
@@ -241,7 +246,7 @@ void Installer::InstallationRun::finish(File& file)
 ErrorCode Installer::InstallationRun::replace(File& file)
 {
     const FileRecord& record = *file.record;
-    if (file.existed && file.differs) {
+    if (file.differs) {
         if (auto error = backUp(file)) return error;
     }
     const bool isLogged = (record.logKinds & logUninstall) != 0;
@@ -256,6 +261,7 @@ ErrorCode Installer::InstallationRun::replace(File& file)
         }
         replaced_.insert(file.path);
     }
+    if (isLogged) logged_.insert(file.path);
     installer_.afterFileWritten(file.path.c_str(), record);
     return {};
 }

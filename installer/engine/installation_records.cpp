@@ -60,19 +60,29 @@ bool Installer::InstallationRun::openRecords()
     actions_.printLine(breaksActionLog(description) ? "" : description.c_str());
     actions_.printLine(breaksActionLog(finalBackupPath_) ? "" : finalBackupPath_.c_str());
     installer_.writeActionLogVariables(actions_);
-    keepOlderFolders();
+    readOlderLog();
     readOlderBackup();
     return true;
 }
 
-// Folders that an earlier installation made aren't new any more, and yet they are the product's.
-void Installer::InstallationRun::keepOlderFolders()
+// What an earlier installation made is the product's, too: folders that aren't new any more, and files that
+// are no longer chosen or that fail now. A log without its description was left behind by an uninstallation.
+void Installer::InstallationRun::readOlderLog()
 {
     std::string path;
-    ParsedActionLog older;
-    if (installer_.getInstallLogFile(path) != 0 || readActionLog(path.c_str(), older)) return;
-    for (const TUtils::CharString& line : older[ActionKind::dir])
+    if (installer_.getInstallLogFile(path) != 0 || readActionLog(path.c_str(), olderLog_)) return;
+    if (!platform::examine(olderLog_.descriptionPath.view())) olderLog_ = {};
+    for (const TUtils::CharString& line : olderLog_[ActionKind::dir])
         actions_.printLine(line.c_str());
+}
+
+void Installer::InstallationRun::keepOlderFiles()
+{
+    for (const TUtils::CharString& line : olderLog_[ActionKind::file]) {
+        const std::string_view text = line.view();
+        if (!logged_.contains(std::string(text.substr(text.rfind('\t') + 1))))
+            actions_.printLine(line.c_str());
+    }
 }
 
 // An earlier installation may have replaced files whose old content is only there.
@@ -96,15 +106,16 @@ ErrorCode Installer::InstallationRun::backUp(const File& file)
     if (older != olderRecords_.end()) {
         const BackupFile::Record& record = older->second;
         const auto current = sumOfFile(file.path.c_str());
-        const bool isInstalled = current && current->number == record.installed.number &&
-                                 (!record.hasDigest || current->digest == record.installed.digest);
+        const bool isInstalled =
+            !file.existed || (current && current->number == record.installed.number &&
+                              (!record.hasDigest || current->digest == record.installed.digest));
         if (isInstalled) {
             ErrorCode error = backup_.addRecord(olderBackup_, record, file.content);
             if (!error) olderRecords_.erase(older);
             return error;
         }
     }
-    if (!file.record->backupExisting) return {};
+    if (!file.existed || !file.record->backupExisting) return {};
     ErrorCode error = backup_.addFile(file.path.c_str(), &file.content);
     if (error) {
         const std::string text =
@@ -128,6 +139,7 @@ void Installer::InstallationRun::keepOlderRecords()
 
 void Installer::InstallationRun::publish()
 {
+    keepOlderFiles();
     keepOlderRecords();
     for (const auto& [disk, folder] : disks_) {
         if (const int error = platform::sync_volume(folder))

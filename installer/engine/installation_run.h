@@ -34,7 +34,7 @@ class Installer::InstallationRun
     class Unpacking;
 
     bool openRecords();
-    void keepOlderFolders();
+    void readOlderLog();
     void readOlderBackup();
 
     void installFiles();
@@ -48,6 +48,7 @@ class Installer::InstallationRun
     TUtils::ErrorCode replace(File& file);
     TUtils::ErrorCode backUp(const File& file);
 
+    void keepOlderFiles();
     void keepOlderRecords();
     void publish();
     TUtils::ErrorCode publishRecords();
@@ -65,7 +66,9 @@ class Installer::InstallationRun
     BackupFile backup_;
     std::string actionsPath_, backupPath_; // until they are published
     std::string finalBackupPath_;
-    BackupFile olderBackup_; // of an earlier installation
+    std::set<std::string> logged_; // files in the new log
+    ParsedActionLog olderLog_;     // of an earlier installation that is still there
+    BackupFile olderBackup_;
     std::unordered_map<std::string, BackupFile::Record> olderRecords_;
     std::set<std::string> replaced_;             // by this run
     std::map<std::uint64_t, std::string> disks_; // that it writes to, with a folder on each

@@ -61,7 +61,11 @@ bool ConsoleUI::isCancelled() const
 void ConsoleUI::finishStartUI()
 {
     wipeProgressLine();
-    input_->finish(walkResult_ != 0 || (installer_->installationFailed() && !ignoreErrors_));
+    const bool failed = walkResult_ != 0 || (installer_->installationFailed() && !ignoreErrors_);
+    const TextLineList& errors = *installer_->getErrorSummary();
+    for (int i = 0; quiet_ && failed && i < errors.getCount(); ++i)
+        std::fprintf(stderr, "%s\n", errors.line(i)); // otherwise the pages have shown them
+    input_->finish(failed);
 }
 
 int ConsoleUI::showDialog(DialogPosition page)
