@@ -7,6 +7,7 @@
 #include "player/views/frame_plan.h"
 #include "player/views/layer_drags.h"
 #include "player/views/preview_drags.h"
+#include "player/widgets/text_editing.h"
 
 #include <algorithm>
 
@@ -172,7 +173,7 @@ void preview_area::click(int button, ui::point at, bool double_click)
         if (!is_held(modifier_key::shift))
             execute_command("add_layer");
         else if (point_on_selected_layer(at))
-            jiv::shell.edit_selected_text_layer();
+            edit_selected_text_layer(document_);
     }
 }
 
