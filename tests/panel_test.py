@@ -15,6 +15,8 @@ class Panel(ViewTest):
 
     def test_fields_change_the_selected_layer(self):
         self.start()
+        places = {(1153, 2): 48, (1160, 9): 36, (1161, 36): 44}
+        wait_for(lambda: all(self.area(x, y, x + 1, y + 1) == [(grey,) * 3] for (x, y), grey in places.items()), "panel")
         wait_for(lambda: len(set(self.area(1178, 56, 1317, 76))) == 2, "name without grey edges")
         self.type((1248, 66), "hero")
         self.expect(name="hero")

@@ -3,6 +3,7 @@
 #include "player/image/compositing.h"
 #include "player/image/ticks.h"
 #include "player/panel/tabs.h"
+#include "player/views/brush_drags.h"
 #include "player/widgets/ui_colors.h"
 
 namespace {
@@ -38,6 +39,10 @@ class ui_brush_preview final : public ui_object, public ui::quiet_mouse_handler
     ui::press press_kind(int mouse_button, ui::point, bool double_click) override
     {
         return ui::draggable_press(mouse_button, double_click);
+    }
+    std::shared_ptr<ui::drag_handler> start_drag(int, ui::point) override
+    {
+        return brush_size_drag(document_, false);
     }
     std::u16string hint(ui::point) override { return translate("panel.brush_preview_hint"); }
 

@@ -1,6 +1,7 @@
 #include "player/base/usage.h"
 #include "player/document/shell_services.h"
 #include "player/panel/tabs.h"
+#include "player/views/info_bar.h"
 
 #include <algorithm>
 
@@ -28,6 +29,17 @@ void set_scale(track_info& layer, std::int32_t percent)
 {
     layer.set_scale_x(percent);
     layer.set_scale_y(percent);
+}
+
+void choose_aspect(jiv::state& document)
+{
+    const track_info* const layer = document.selected_layer();
+    if (!layer) return;
+    const int id = layer->id;
+    double aspect = layer->aspect;
+    if (!show_aspect_menu(aspect, layer->width, layer->height, document)) return;
+    // The document has gone on living while the menu was open.
+    if (track_info* const chosen = document.layer_by_id(id)) chosen->set_pixel_aspect(aspect);
 }
 
 } // namespace
@@ -126,6 +138,7 @@ pp_tab_placement::pp_tab_placement(jiv::state& document) : pp_group(document)
                                          .wheel_step = 0.001,
                                          .drag_step = 0.001,
                                          .reset_to = 1});
+    aspect->set_context_menu_fn([&] { choose_aspect(document); });
     add_reset_button({aspect});
 
     add_check_box(24, "panel.crop", of_layer<bool>(&track_info::crop, placing(&track_info::crop)));

@@ -252,6 +252,13 @@ TEST_F(tabs, brush)
     work(tab, {-10, 259}, "9 8 7");
     work(tab, {0, 164}, "50");
     EXPECT_EQ(document.brush_size(), 400);
+    ui::mouse_handler* const preview = tab.hit_test({0, 219}, {}, {});
+    const auto dragged = preview->start_drag(ui::left_button, {});
+    dragged->begin({});
+    dragged->move({-100, -10});
+    EXPECT_EQ(document.brush_size(), 300);
+    EXPECT_EQ(document.brush_softness(), 30);
+    dragged->cancel();
     EXPECT_EQ(document.brush_softness(), 40);
     EXPECT_EQ(document.brush_spacing(), 5);
     EXPECT_EQ(document.brush_color(), (lib::color{127, 9, 8, 7}));

@@ -132,7 +132,8 @@ void view::paint_areas(int width, int height)
     const bool inside = pointer.x >= 0 && pointer.x < width && pointer.y >= 0 && pointer.y < height;
     input.follow_pointer(pointer);
     paint_all_areas(image);
-    input.draw_feedback(image, pointer, inside && main_window_is_active() && !ui::has_focus());
+    const bool elsewhere = ui::has_focus() || QApplication::activePopupWidget(); // in a field or a menu
+    input.draw_feedback(image, pointer, inside && main_window_is_active() && !elsewhere);
 }
 
 void view::drop_files(const std::vector<std::string>& paths, Qt::KeyboardModifiers held)
