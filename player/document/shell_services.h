@@ -52,7 +52,6 @@ struct shell_services {
     };
     void (*remember_picked_color)(lib::color color) = [](lib::color) {}; // for "internal_copy_color"
     void (*toggle_full_screen)() = [] {};
-    void (*edit_selected_text_layer)() = [] {}; // in a dialog
     bool (*sound_output_is_open)() = [] { return false; };
     void (*open_sound_output)(bool on) = [](bool) {};
 

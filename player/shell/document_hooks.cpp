@@ -13,7 +13,6 @@
 #include "player/shell/window_areas.h"
 #include "player/views/render_frame.h"
 #include "player/widgets/clipboard.h"
-#include "player/widgets/text_editing.h"
 
 #include <QGuiApplication>
 
@@ -70,7 +69,6 @@ void connect_document()
     jiv::shell.window_pixel = window_pixel_at;
     jiv::shell.remember_picked_color = remember_picked_color;
     jiv::shell.toggle_full_screen = toggle_full_screen;
-    jiv::shell.edit_selected_text_layer = [] { edit_selected_text_layer(jiv::document()); };
     jiv::shell.composition_path = [] { return current_composition_path(); };
 
     jiv::shell.http_port = http_port;
