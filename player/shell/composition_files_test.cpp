@@ -1,0 +1,46 @@
+#include "player/shell/composition_files.h"
+
+#include "player/base/paths.h"
+#include "player/document/state.h"
+#include "player/shell/application.h"
+#include "player/shell/main_window.h"
+#include "tests/scratch_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <QTimer>
+
+namespace {
+
+// The window's beats bring the end of a save, not the function that began it.
+TEST(composition_files, the_window_goes_on_while_a_composition_is_saved)
+{
+    const scratch_folder home;
+    set_env("HOME", home.path());
+    application_object();
+    jiv::document().add_text_layer(100, 100, 25);
+    const std::string path = home / "a.zplcomp";
+    bool went_on = false;
+    bool changed_later = false;
+
+    QTimer timer;
+    QObject::connect(&timer, &QTimer::timeout, [&] {
+        if (!went_on) {
+            save_composition_as(path);
+            went_on = current_composition_path().empty();
+            jiv::document().set_zoom(3); // isn't in the file
+        } else if (current_composition_path() == path) {
+            changed_later = jiv::document().composition_changed();
+            timer.stop();
+            request_exit();
+        }
+    });
+    timer.start(5);
+    set_transient(true);
+    EXPECT_EQ(run_main_window(), 0);
+    EXPECT_TRUE(went_on);
+    EXPECT_TRUE(changed_later);
+    EXPECT_TRUE(is_regular_file(path));
+}
+
+} // namespace
