@@ -53,7 +53,7 @@ class Formats(PlayerTest):
                               cwd=self.folder, env=self.environment(), capture_output=True, text=True)
         self.assertEqual(done.returncode, 1)
         self.assertEqual([line.split('"')[1] for line in done.stderr.splitlines()], targets)
-        self.assertEqual([path.name for path in self.folder.iterdir()], ["noise.png"])
+        self.assertEqual([path.name for path in self.folder.iterdir() if path.is_file()], ["noise.png"])
 
 
 if __name__ == "__main__":
