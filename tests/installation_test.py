@@ -152,6 +152,12 @@ class Installation(InstallerTest):
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(self.left(), ["absent", "keep"])
 
+    def test_relative_folder(self):
+        packed = self.pack("", {}, dialogs="<Where><Field Type='Directory' Label='Folder'>DIR</Field></Where>")
+        self.assertEqual(self.run_installer("-auto", "-VARIABLE_DIR=t/V//P/", installer=packed).stdout, success)
+        self.assertEqual(self.uninstall(), removed)
+        self.assertFalse(self.place.exists())
+
     def test_questions(self):
         fields = "".join(f"<Field Type='{kind}' Label='{label}' {more}>{name}</Field>" for kind, label, name, more in [
             ("CheckBox", "Docs", "DOCS", ""), ("RadioButtons", "Kind", "KIND", "Content='a;b;c' Enable=\"1|'a'=='b'|1\""),

@@ -1,9 +1,10 @@
 #include "installer/engine/installation_run.h"
 #include "installer/payload/installer_files.h"
+#include "installer/payload/parallel_steps.h"
+#include "platform/path.h"
 #include "platform/replace_file.h"
 #include "platform/system.h"
 #include "utility/error_text.h"
-#include "utility/multi_threaded_for.h"
 #include "utility/path.h"
 
 #include <algorithm>
@@ -33,21 +34,6 @@ bool holds(const char* path, std::string_view content)
 }
 
 } // namespace
-
-class Installer::InstallationRun::Unpacking : public TUtils::MultiThreadedFor
-{
-  public:
-    Unpacking(const InstallationRun& run, std::vector<File>& files) : run_(run), files_(files) { grain = 1; }
-    void body(int begin, int end, std::atomic<int>*, int, int) override
-    {
-        for (int i = begin; i < end; ++i)
-            run_.unpack(files_[static_cast<std::size_t>(i)]);
-    }
-
-  private:
-    const InstallationRun& run_;
-    std::vector<File>& files_;
-};
 
 Installer::InstallationRun::InstallationRun(Installer& installer, InstallerUI& ui)
     : installer_(installer), ui_(ui), log_(installer.log_)
@@ -104,13 +90,16 @@ int Installer::InstallationRun::run()
 
 void Installer::InstallationRun::installFiles()
 {
-    const std::unique_ptr<TUtils::ThreadManager> threads(TUtils::createThreadManager());
     const int count = installer_.files_.length();
     std::vector<File> batch;
     std::int64_t bytes = 0;
     const auto installBatch = [&] {
-        Unpacking unpacking(*this, batch);
-        unpacking.run(threads.get(), static_cast<int>(batch.size()), 0, nullptr, 0);
+        // A failure belongs to its file and stops no other.
+        const auto step = [&](std::size_t i) {
+            unpack(batch[i]);
+            return ErrorCode();
+        };
+        runParallelSteps(batch.size(), step).release();
         for (File& file : batch) {
             finish(file);
             ui_.setProgress((100 * file.index + count - 1) / count);
@@ -164,6 +153,7 @@ bool Installer::InstallationRun::findPath(File& file)
         report(text, file.index);
         return false;
     }
+    if (!TUtils::isAbsolutePath(folder.c_str())) folder = platform::absolute_path(folder);
     folder += TUtils::separatorOf(folder.c_str());
     TUtils::editText(folder, [](char* text) { return TUtils::removeDoubleSlashes(text), 0; });
     file.path = folder + record.fileName.c_str();
@@ -201,7 +191,7 @@ ErrorCode Installer::InstallationRun::readContent(const File& file, FileBytes& c
 {
     const FileRecord& record = *file.record;
     if (auto error = installer_.payload_->extractFile(record.alias.c_str(), content)) return error;
-    if (content.size >= INT32_MAX)
+    if (content.size > INT32_MAX)
         return ErrorCode::make(here, -1, "File too big to be installed (size %lld).",
                                static_cast<long long>(content.size));
     text = content.view();
@@ -294,8 +284,12 @@ void Installer::cleanDirectoryVariables()
             if (field.type != FieldType::directory ||
                 !VariableManager::isValueResultOk(variables_.getValue(field.variable.c_str(), value)))
                 continue;
-            if (TUtils::editText(value, TUtils::cleanPath) != 0)
-                variables_.setValue(field.variable.c_str(), value.c_str());
+            const std::string old = value;
+            TUtils::editText(value, TUtils::cleanPath);
+            // The uninstaller runs in another folder.
+            if (!value.empty() && !TUtils::isAbsolutePath(value.c_str()))
+                value = platform::absolute_path(value);
+            if (value != old) variables_.setValue(field.variable.c_str(), value.c_str());
         }
     };
     for (const DialogRecord& dialog : dialogs_) {

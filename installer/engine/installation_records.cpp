@@ -1,7 +1,9 @@
 #include "installer/engine/installation_run.h"
 #include "installer/payload/installer_files.h"
+#include "platform/path.h"
 #include "platform/replace_file.h"
 #include "utility/error_text.h"
+#include "utility/path.h"
 
 // The action log and the backup of an installation: without them nothing can be uninstalled.
 
@@ -57,6 +59,8 @@ bool Installer::InstallationRun::openRecords()
     std::string description;
     installer_.getUninstallXmlFile(description);
     installer_.getInstallBackupFile(finalBackupPath_);
+    for (std::string* path : {&description, &finalBackupPath_}) // the uninstaller runs in another folder
+        if (!path->empty() && !TUtils::isAbsolutePath(path->c_str())) *path = platform::absolute_path(*path);
     actions_.printLine(breaksActionLog(description) ? "" : description.c_str());
     actions_.printLine(breaksActionLog(finalBackupPath_) ? "" : finalBackupPath_.c_str());
     installer_.writeActionLogVariables(actions_);

@@ -31,7 +31,6 @@ class Installer::InstallationRun
         ContentSum content; // of what is written over an old file
         std::unique_ptr<platform::staged_file> replacement;
     };
-    class Unpacking;
 
     bool openRecords();
     void readOlderLog();

@@ -4,6 +4,7 @@
 #include "installer/engine/installer_ui.h"
 #include "installer/payload/installer_files.h"
 #include "utility/error_text.h"
+#include "utility/path.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -213,7 +214,7 @@ void Installer::UninstallationRun::removeByWildcard(const DescriptionElement& el
     const bool hasStart =
         !text.starts_with('[') ||
         (variables.expand(std::string(text.substr(0, text.find(']') + 1)).c_str(), start) && !start.empty());
-    if (!hasStart || !variables.expand(destination, folder) ||
+    if (!hasStart || !variables.expand(destination, folder) || !TUtils::isAbsolutePath(folder.c_str()) ||
         folder.find_first_not_of("/\\") == folder.npos) {
         PConsole::print(log_, "WARNING: Nothing is deleted in %s: it names no folder", destination);
         return;
