@@ -108,18 +108,63 @@ void rgb555_to_planes(const void* words, std::uint8_t* blue, std::uint8_t* green
     }
 }
 
-void yuv422_to_planes(const std::uint8_t* y, const std::uint8_t* u, const std::uint8_t* v, std::uint8_t* blue,
-                      std::uint8_t* green, std::uint8_t* red, std::size_t count)
+static constexpr int video_one = 1 << 21;
+
+static constexpr std::int32_t video_factor(double value)
 {
-    const auto to_byte = [](double value) { return clamp_byte(static_cast<int>(value)); };
-    for (std::size_t x = 0; x < count; ++x) {
-        const double light = (y[x] - 16) * 1.164;
-        const int cr = v[x / 2] - 128;
-        const int cb = u[x / 2] - 128;
-        red[x] = to_byte(light + 1.596 * cr);
-        green[x] = to_byte(light - 0.813 * cr - 0.391 * cb);
-        blue[x] = to_byte(light + 2.018 * cb);
-    }
+    return static_cast<std::int32_t>(value * video_one + (value < 0 ? -0.5 : 0.5));
+}
+
+// These round down. The half of a thousandth makes up for what the factors lack.
+constinit const video_colors standard_video{16,
+                                            video_factor(1.164),
+                                            video_factor(1.596),
+                                            video_factor(-0.391),
+                                            video_factor(-0.813),
+                                            video_factor(2.018),
+                                            video_one / 2000};
+
+video_colors make_video_colors(double red_share, double blue_share, bool full_range)
+{
+    const double light = full_range ? 1 : 255.0 / 219;
+    const double difference = full_range ? 1 : 255.0 / 224;
+    const double red = 2 * (1 - red_share) * difference;
+    const double blue = 2 * (1 - blue_share) * difference;
+    const double green_share = 1 - red_share - blue_share;
+    return {full_range ? 0 : 16,
+            video_factor(light),
+            video_factor(red),
+            video_factor(-blue * blue_share / green_share),
+            video_factor(-red * red_share / green_share),
+            video_factor(blue),
+            video_one / 2};
+}
+
+WIDE_LOOPS void yuv422_to_planes(const std::uint8_t* y, const std::uint8_t* u, const std::uint8_t* v,
+                                 std::uint8_t* blue, std::uint8_t* green, std::uint8_t* red,
+                                 std::size_t count, const video_colors& colors)
+{
+    const video_colors f = colors;
+    const std::int32_t black = f.rounding - f.black * f.light;
+    const auto pixel = [=](std::size_t x, std::int32_t r, std::int32_t g, std::int32_t b) {
+        const std::int32_t light = y[x] * f.light + black;
+        red[x] = clamp_byte((light + r) >> 21);
+        green[x] = clamp_byte((light + g) >> 21);
+        blue[x] = clamp_byte((light + b) >> 21);
+    };
+    const auto pair = [=](std::size_t i, auto with) {
+        const int cb = u[i] - 128;
+        const int cr = v[i] - 128;
+        with(f.red_v * cr, f.green_u * cb + f.green_v * cr, f.blue_u * cb);
+    };
+    each_value(count / 2, [=](std::size_t i) {
+        pair(i, [=](std::int32_t r, std::int32_t g, std::int32_t b) {
+            pixel(2 * i, r, g, b);
+            pixel(2 * i + 1, r, g, b);
+        });
+    });
+    if (count % 2)
+        pair(count / 2, [=](std::int32_t r, std::int32_t g, std::int32_t b) { pixel(count - 1, r, g, b); });
 }
 
 void uyvy_to_planes(const std::uint8_t* pixels, std::uint8_t* blue, std::uint8_t* green, std::uint8_t* red,

@@ -30,9 +30,22 @@ void split_bgrx32(const std::uint8_t* pixels, std::uint8_t* first, std::uint8_t*
 void rgb555_to_planes(const void* words, std::uint8_t* blue, std::uint8_t* green, std::uint8_t* red,
                       std::size_t count);
 
-// Video levels (black 16, white 235) with one pair of colour samples for two pixels: (count + 1) / 2 of them.
+// How video makes colours of its light and its two colour differences.
+struct video_colors {
+    int black = 16;
+    // These are fractions of 2 to the 21st.
+    std::int32_t light, red_v, green_u, green_v, blue_u;
+    std::int32_t rounding;
+};
+// Video levels (black 16, white 235) in the colours of standard definition.
+extern const video_colors standard_video;
+// From the shares that red and blue have in the light, as standards give them.
+video_colors make_video_colors(double red_share, double blue_share, bool full_range);
+
+// One pair of colour samples stands for two pixels: there are (count + 1) / 2 of them.
 void yuv422_to_planes(const std::uint8_t* y, const std::uint8_t* u, const std::uint8_t* v, std::uint8_t* blue,
-                      std::uint8_t* green, std::uint8_t* red, std::size_t count);
+                      std::uint8_t* green, std::uint8_t* red, std::size_t count,
+                      const video_colors& colors = standard_video);
 void uyvy_to_planes(const std::uint8_t* pixels, std::uint8_t* blue, std::uint8_t* green, std::uint8_t* red,
                     std::size_t count);
 

@@ -19,7 +19,9 @@ class ffmpeg_context;
 class qt_context;
 class shmem_context;
 class wave_context;
+namespace img {
 struct qivf_load_context;
+}
 
 // What a layer is: all that a composition stores of it, under the same names, and the readers behind it.
 //
@@ -113,7 +115,7 @@ struct layer_record {
     // Readers that stay open while any copy of the layer lives.
     std::shared_ptr<ffmpeg_context> ffmpeg_source;
     std::shared_ptr<qt_context> quicktime_source;
-    std::shared_ptr<qivf_load_context> qivf_source;
+    std::shared_ptr<const img::qivf_load_context> qivf_source;
     std::shared_ptr<shmem_context> shmem_source;
     std::shared_ptr<wave_context> audio_clip;
 

@@ -5,6 +5,7 @@
 #include "player/media/channel_display.h"
 #include "player/media/color_key_rows.h"
 #include "player/media/frame_loaders.h"
+#include "player/media/shared_image.h"
 #include "player/media/track_info.h"
 
 // How long a file is left alone after somebody has looked at it, in milliseconds.
@@ -27,6 +28,12 @@ const img::image* track_info::load_frame(std::int32_t source_frame, const compos
         case ti_source_type::clipboard_image:
             if (!held.current_image && clipboard_image) show_image(*clipboard_image);
             break;
+        case ti_source_type::shmem: {
+            // Its renderer may have changed it. One that is gone leaves its picture.
+            img::image published;
+            if (shmem_source && shmem_source->load(published)) show_image(published);
+            break;
+        }
         case ti_source_type::adjustment:
             show_adjustment();
             break;

@@ -6,6 +6,7 @@
 #include "player/media/channel_display.h"
 #include "player/media/frame_cache.h"
 #include "player/media/frame_loaders.h"
+#include "player/media/shared_image.h"
 #include "player/media/track_info.h"
 
 const img::image_fp* track_info::frame_image_fp_at(const composition_context& at)
@@ -25,6 +26,11 @@ const img::image_fp* track_info::load_frame_fp(std::int32_t source_frame, const 
         case ti_source_type::clipboard_image:
             if (!held.current_image_fp && clipboard_image) show_image_fp(*clipboard_image);
             break;
+        case ti_source_type::shmem: {
+            img::image published;
+            if (shmem_source && shmem_source->load(published)) show_image_fp(published);
+            break;
+        }
         case ti_source_type::adjustment:
             show_adjustment_fp();
             break;

@@ -1,13 +1,18 @@
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
+#include "player/media/ffmpeg_context.h"
 #include "player/media/frame_loaders.h"
+#include "player/media/qivf_source.h"
+#include "player/media/quicktime_reader.h"
 #include "player/media/track_info.h"
 
 #include <new>
 
-// Movies come with their readers.
-bool track_info::read_source_frame(std::int32_t, img::image&) const
+bool track_info::read_source_frame(std::int32_t source_frame, img::image& out) const
 {
+    if (ffmpeg_source) return ffmpeg_source->read_frame(source_frame, out);
+    if (qivf_source) return read_qivf_frame(*qivf_source, source_frame, out);
+    if (quicktime_source) return quicktime_source->read_frame(source_frame, fpcs, out);
     return false;
 }
 

@@ -1,0 +1,368 @@
+#include "player/media/ffmpeg_context.h"
+
+#include "platform/system.h"
+#include "player/base/memory_load.h"
+#include "player/media/ffmpeg_handles.h"
+#include "player/media/ffmpeg_pictures.h"
+#include "player/media/ffmpeg_sound.h"
+
+extern "C" {
+#include <libavutil/imgutils.h>
+#include <libavutil/mathematics.h>
+#include <libavutil/parseutils.h>
+}
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <cmath>
+#include <condition_variable>
+#include <deque>
+#include <limits>
+#include <mutex>
+#include <utility>
+#include <vector>
+
+namespace {
+
+constexpr std::int64_t no_end = std::numeric_limits<std::int64_t>::max();
+
+// A decoded picture and the frames that show it.
+struct shown_picture {
+    std::shared_ptr<const AVFrame> picture;
+    std::int64_t first = 0;
+    std::int64_t end = 0;
+    std::int64_t bytes = 0;
+    bool taken = false; // somebody has had it
+    bool shows(std::int64_t frame) const { return first <= frame && frame < end; }
+};
+
+struct frame_times {
+    AVRational unit{1, 1}; // of the stream's times
+    AVRational rate{1, 1};
+    std::int64_t start = 0;
+
+    std::int64_t number_at(std::int64_t time) const
+    {
+        return av_rescale_q_rnd(time - start, unit, av_inv_q(rate), AV_ROUND_NEAR_INF);
+    }
+    std::int64_t time_of(std::int64_t number) const
+    {
+        return start + av_rescale_q_rnd(number, av_inv_q(rate), unit, AV_ROUND_NEAR_INF);
+    }
+};
+
+// Goes through the movie from any frame on, one picture after the other.
+class movie_walk
+{
+  public:
+    // Null when the file has no moving pictures, with `error` 0, or can't be read.
+    static std::unique_ptr<movie_walk> open(const std::string& path, int& error)
+    {
+        auto input = open_ffmpeg_input(path, error);
+        if (!input) return nullptr;
+        error = 0;
+        ffmpeg_stream stream = open_ffmpeg_stream(*input, AVMEDIA_TYPE_VIDEO);
+        if (!stream.stream) return nullptr;
+        return std::unique_ptr<movie_walk>(new movie_walk(std::move(input), std::move(stream)));
+    }
+
+    AVFormatContext& input() { return *input_; }
+    AVStream& stream() const { return frames_.stream(); }
+    std::int64_t position() const { return number_; } // of the next picture
+    const AVFrame* picture() const { return picture_.get(); }
+
+    // The movie's first picture gives its time to frame 0.
+    bool begin(frame_times& times)
+    {
+        picture_ = frames_.next();
+        number_ = 0;
+        if (!picture_) return false;
+        times.start = picture_->best_effort_timestamp;
+        if (times.start == AV_NOPTS_VALUE) times.start = 0;
+        return true;
+    }
+
+    // To a picture at or before the frame.
+    void go_to(std::int64_t frame, const frame_times& times)
+    {
+        // The times in a file's index are those of decoding: what comes first may lie behind the frame.
+        for (std::int64_t back = 0;; back = back * 4 + 8) {
+            const std::int64_t target = std::max<std::int64_t>(frame - back, 0);
+            frames_.seek(times.time_of(target));
+            number_ = -1;
+            fetch(times);
+            if (picture_ && number_ <= frame) return;
+            if (target > 0) continue;
+            number_ = picture_ ? frame : no_end; // nothing earlier can be decoded
+            return;
+        }
+    }
+
+    // The next one; without a picture at the end.
+    shown_picture next(const frame_times& times)
+    {
+        if (!picture_) return {};
+        const int bytes = av_image_get_buffer_size(static_cast<AVPixelFormat>(picture_->format),
+                                                   picture_->width, picture_->height, 1);
+        shown_picture shown{{picture_.release(), ffmpeg_delete()}, number_, no_end, bytes};
+        fetch(times);
+        shown.end = number_;
+        return shown;
+    }
+
+  private:
+    movie_walk(ffmpeg_ptr<AVFormatContext> input, ffmpeg_stream stream)
+        : input_(std::move(input)), frames_(*input_, std::move(stream))
+    {
+    }
+
+    void fetch(const frame_times& times)
+    {
+        const std::int64_t last = number_;
+        do {
+            picture_ = frames_.next();
+            if (!picture_)
+                number_ = no_end;
+            else if (picture_->best_effort_timestamp == AV_NOPTS_VALUE)
+                number_ = last + 1;
+            else
+                number_ = times.number_at(picture_->best_effort_timestamp);
+        } while (number_ <= last); // more pictures than frames
+    }
+
+    ffmpeg_ptr<AVFormatContext> input_;
+    ffmpeg_frames frames_;
+    ffmpeg_ptr<AVFrame> picture_;
+    std::int64_t number_ = 0;
+};
+
+// One of those who walk through a movie. All but the walk itself belongs to the movie's lock.
+struct walker {
+    std::unique_ptr<movie_walk> walk; // made when it's needed
+    std::int64_t position = no_end;
+    std::int64_t last_used = 0;
+    bool busy = false; // with a thread that may use the walk
+};
+
+constexpr int most_walkers = 3; // each holds a dozen pictures and has threads of its own
+constexpr int kept_after_use = 8;
+std::atomic<int> open_movies = 0;
+
+class open_movie final : public ffmpeg_context
+{
+  public:
+    open_movie(std::string path, std::unique_ptr<movie_walk> first);
+    ~open_movie() override { open_movies--; }
+
+    std::int32_t frame_count() const override { return frame_count_; }
+    double frame_rate() const override { return av_q2d(times_.rate); }
+    int width() const override { return width_; }
+    int height() const override { return height_; }
+    bool read_frame(std::int32_t number, img::image& out) override;
+    std::shared_ptr<wave_context> load_audio() const override { return load_movie_sound(path_, sound_); }
+
+  private:
+    std::shared_ptr<const AVFrame> picture_at(std::int64_t frame);
+    template <class Work>
+    void send(walker& who, std::unique_lock<std::mutex>& lock, Work work);
+    walker* nearest_before(std::int64_t frame);
+    walker* one_to_send();
+    void keep(shown_picture picture);
+    std::int64_t group_of(std::int64_t frame) const;
+    void learn_groups(movie_walk& walk);
+
+    std::string path_;
+    frame_times times_;
+    std::int32_t frame_count_ = 0;
+    int width_ = 0;
+    int height_ = 0;
+    movie_sound sound_;
+
+    std::mutex mutex_;
+    std::condition_variable changed_;
+    std::array<walker, most_walkers> walkers_;
+    // What was decoded lately, the oldest first. Who plays backwards, or several threads that each read a
+    // part, find here what another frame of the same group has cost already.
+    std::deque<shown_picture> pictures_;
+    std::int64_t picture_bytes_ = 0;
+    std::vector<std::int64_t> groups_; // frames at which decoding can begin, as far as the file tells
+    int index_entries_ = 0;
+};
+
+AVRational rate_of(const AVStream& stream)
+{
+    const AVRational average = stream.avg_frame_rate;
+    const AVRational highest = stream.r_frame_rate;
+    const auto is_rate = [](AVRational rate) { return rate.num > 0 && rate.den > 0; };
+    if (!is_rate(average)) return is_rate(highest) ? highest : AVRational{25, 1};
+    // An average is measured, and a hair off after hours.
+    return is_rate(highest) && std::abs(av_q2d(average) / av_q2d(highest) - 1) < 0.001 ? highest : average;
+}
+
+std::int32_t count_frames(const AVFormatContext& input, const AVStream& stream, AVRational rate)
+{
+    double count = static_cast<double>(stream.nb_frames);
+    if (count <= 0) {
+        // Files may only know how long the longest of their streams is. Some note it for each.
+        std::int64_t duration = input.duration;
+        const AVDictionaryEntry* own = av_dict_get(stream.metadata, "DURATION", nullptr, 0);
+        if (!own || av_parse_time(&duration, own->value, 1) < 0 || duration <= 0) duration = input.duration;
+        count = std::round(static_cast<double>(duration) / AV_TIME_BASE * av_q2d(rate));
+    }
+    // A damaged file may tell of billions, each with a mark of its own in the timeline.
+    const auto most = static_cast<double>(std::clamp<std::int64_t>(avio_size(input.pb), 1, 100'000'000));
+    return count >= 1 ? static_cast<std::int32_t>(std::min(count, most)) : 0;
+}
+
+open_movie::open_movie(std::string path, std::unique_ptr<movie_walk> first) : path_(std::move(path))
+{
+    open_movies++;
+    const AVStream& stream = first->stream();
+    times_.unit = stream.time_base;
+    times_.rate = rate_of(stream);
+    if (first->begin(times_)) {
+        width_ = first->picture()->width;
+        height_ = first->picture()->height;
+        frame_count_ = count_frames(first->input(), stream, times_.rate);
+    }
+    sound_ = find_movie_sound(first->input(), static_cast<double>(times_.start) * av_q2d(times_.unit));
+    learn_groups(*first);
+    walkers_[0].position = 0;
+    walkers_[0].walk = std::move(first);
+}
+
+// The walker is the caller's while it works, without the lock.
+template <class Work>
+void open_movie::send(walker& who, std::unique_lock<std::mutex>& lock, Work work)
+{
+    who.busy = true;
+    lock.unlock();
+    const auto come_back = [&] {
+        lock.lock();
+        who.busy = false;
+        who.position = who.walk ? who.walk->position() : no_end;
+        who.last_used = platform::clock_ms();
+        changed_.notify_all();
+    };
+    try {
+        work();
+    } catch (...) {
+        come_back();
+        throw;
+    }
+    come_back();
+}
+
+// Where decoding could begin for a frame.
+std::int64_t open_movie::group_of(std::int64_t frame) const
+{
+    const auto after = std::upper_bound(groups_.begin(), groups_.end(), frame);
+    return after == groups_.begin() ? std::max<std::int64_t>(frame - 50, 0) : *std::prev(after);
+}
+
+void open_movie::learn_groups(movie_walk& walk)
+{
+    // Some files bring their index with the first jump.
+    AVStream& stream = walk.stream();
+    const int count = avformat_index_get_entries_count(&stream);
+    if (count <= index_entries_) return;
+    index_entries_ = count;
+    std::vector<std::int64_t> groups;
+    for (int i = 0; i < count; i++) {
+        const AVIndexEntry* entry = avformat_index_get_entry(&stream, i);
+        if (entry->flags & AVINDEX_KEYFRAME) groups.push_back(times_.number_at(entry->timestamp));
+    }
+    std::sort(groups.begin(), groups.end());
+    groups_ = std::move(groups);
+}
+
+// One that gets there sooner by going on than by a jump.
+walker* open_movie::nearest_before(std::int64_t frame)
+{
+    constexpr int reordered = 8; // an index has the times of decoding, which come a little earlier
+    walker* nearest = nullptr;
+    for (walker& who : walkers_)
+        if (who.position <= frame && group_of(frame) <= who.position + reordered &&
+            (!nearest || who.position > nearest->position))
+            nearest = &who;
+    return nearest;
+}
+
+// One that may jump. Who was on its way a moment ago will go on, and is left alone as long as there are
+// others.
+walker* open_movie::one_to_send()
+{
+    const std::int64_t lately = platform::clock_ms() - 1000;
+    walker* best = nullptr;
+    for (walker& who : walkers_) {
+        if (who.busy) continue;
+        if (who.walk && who.last_used < lately) return &who;
+        if (!best || who.last_used < best->last_used) best = &who;
+    }
+    return best;
+}
+
+void open_movie::keep(shown_picture picture)
+{
+    if (!picture.picture) return; // the movie has ended
+    picture_bytes_ += picture.bytes;
+    pictures_.push_back(std::move(picture));
+    const auto drop = [&](auto at) {
+        picture_bytes_ -= at->bytes;
+        return pictures_.erase(at);
+    };
+    auto used = std::count_if(pictures_.begin(), pictures_.end(), [](const auto& p) { return p.taken; });
+    for (auto at = pictures_.begin(); used > kept_after_use;)
+        at = at->taken ? (used--, drop(at)) : std::next(at);
+    const auto most = static_cast<std::int64_t>(total_memory() / 16) / open_movies;
+    while (picture_bytes_ > most && pictures_.size() > kept_after_use)
+        drop(pictures_.begin());
+}
+
+std::shared_ptr<const AVFrame> open_movie::picture_at(std::int64_t frame)
+{
+    std::unique_lock lock(mutex_);
+    for (int jumps = 0;;) {
+        for (shown_picture& kept : pictures_) {
+            if (!kept.shows(frame)) continue;
+            kept.taken = true;
+            return kept.picture;
+        }
+        walker* who = nearest_before(frame);
+        const bool jump = !who;
+        if (jump) who = one_to_send();
+        if (!who || who->busy) {
+            changed_.wait(lock);
+            continue;
+        }
+        if (!jump) {
+            shown_picture picture;
+            send(*who, lock, [&] { picture = who->walk->next(times_); });
+            keep(std::move(picture));
+            continue;
+        }
+        if (++jumps > 3) return nullptr; // nothing can be decoded there
+        who->position = group_of(frame);
+        send(*who, lock, [&] {
+            int error = 0;
+            if (!who->walk) who->walk = movie_walk::open(path_, error);
+            if (who->walk) who->walk->go_to(frame, times_);
+        });
+        if (who->walk) learn_groups(*who->walk);
+    }
+}
+
+bool open_movie::read_frame(std::int32_t number, img::image& out)
+{
+    const auto picture = number >= 0 ? picture_at(number) : nullptr;
+    return picture && convert_movie_picture(*picture, out);
+}
+
+} // namespace
+
+std::shared_ptr<ffmpeg_context> ffmpeg_context::open(const std::string& path, int& error)
+{
+    auto walk = movie_walk::open(path, error);
+    return walk ? std::make_shared<open_movie>(path, std::move(walk)) : nullptr;
+}

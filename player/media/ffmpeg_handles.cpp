@@ -1,0 +1,87 @@
+#include "player/media/ffmpeg_handles.h"
+
+#include "platform/path.h"
+
+#include <algorithm>
+#include <new>
+#include <utility>
+
+namespace {
+
+template <class T>
+ffmpeg_ptr<T> made(T* thing)
+{
+    if (!thing) throw std::bad_alloc();
+    return ffmpeg_ptr<T>(thing);
+}
+
+} // namespace
+
+ffmpeg_ptr<AVFormatContext> open_ffmpeg_input(const std::string& path, int& error)
+{
+    // It would tell users on the console of every oddity of every file.
+    static const bool silent = (av_log_set_level(AV_LOG_QUIET), true);
+    static_cast<void>(silent);
+
+    // Playlists are movies to this library: one may name other files, but nothing on the network.
+    AVDictionary* options = nullptr;
+    av_dict_set(&options, "protocol_whitelist", "file", 0);
+    AVFormatContext* input = nullptr;
+    error = avformat_open_input(&input, ("file:" + platform::native_path(path)).c_str(), nullptr, &options);
+    av_dict_free(&options);
+    ffmpeg_ptr<AVFormatContext> opened(input);
+    if (error >= 0) error = avformat_find_stream_info(input, nullptr);
+    return error >= 0 ? std::move(opened) : nullptr;
+}
+
+ffmpeg_stream open_ffmpeg_stream(AVFormatContext& input, AVMediaType kind)
+{
+    const AVCodec* codec = nullptr;
+    const int index = av_find_best_stream(&input, kind, -1, -1, &codec, 0);
+    if (index < 0 || !codec) return {};
+    AVStream* stream = input.streams[index];
+    if (stream->disposition & AV_DISPOSITION_ATTACHED_PIC) return {}; // the cover of a piece of music
+
+    auto decoder = made(avcodec_alloc_context3(codec));
+    if (avcodec_parameters_to_context(decoder.get(), stream->codecpar) < 0) return {};
+    decoder->pkt_timebase = stream->time_base;
+    decoder->thread_count = 0; // one for each processor
+    if (avcodec_open2(decoder.get(), codec, nullptr) < 0) return {};
+    for (unsigned i = 0; i < input.nb_streams; i++)
+        input.streams[i]->discard = static_cast<int>(i) == index ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
+    return {stream, std::move(decoder)};
+}
+
+ffmpeg_frames::ffmpeg_frames(AVFormatContext& input, ffmpeg_stream stream)
+    : input_(input), stream_(std::move(stream)), packet_(made(av_packet_alloc()))
+{
+}
+
+ffmpeg_ptr<AVFrame> ffmpeg_frames::next()
+{
+    auto frame = made(av_frame_alloc());
+    for (int damaged = 0; damaged < 1000;) {
+        const int result = avcodec_receive_frame(stream_.decoder.get(), frame.get());
+        if (result >= 0) return frame;
+        if (result == AVERROR_EOF || (at_end_ && result == AVERROR(EAGAIN))) break;
+        if (result != AVERROR(EAGAIN)) {
+            damaged++; // others may follow
+            continue;
+        }
+        at_end_ = av_read_frame(&input_, packet_.get()) < 0;
+        if (at_end_)
+            avcodec_send_packet(stream_.decoder.get(), nullptr);
+        else if (packet_->stream_index == stream_.stream->index)
+            avcodec_send_packet(stream_.decoder.get(), packet_.get());
+        av_packet_unref(packet_.get());
+    }
+    return nullptr;
+}
+
+void ffmpeg_frames::seek(std::int64_t time)
+{
+    if (av_seek_frame(&input_, stream_.stream->index, time, AVSEEK_FLAG_BACKWARD) < 0)
+        av_seek_frame(&input_, -1, 0, AVSEEK_FLAG_BYTE); // from the beginning, then
+    avcodec_flush_buffers(stream_.decoder.get());
+    at_end_ = false;
+}

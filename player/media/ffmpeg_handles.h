@@ -1,0 +1,52 @@
+#pragma once
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavformat/avformat.h>
+#include <libswresample/swresample.h>
+#include <libswscale/swscale.h>
+}
+
+#include <memory>
+#include <string>
+
+// What the library makes, each freed as it wants to be.
+struct ffmpeg_delete {
+    void operator()(AVFrame* frame) const { av_frame_free(&frame); }
+    void operator()(AVPacket* packet) const { av_packet_free(&packet); }
+    void operator()(AVCodecContext* codec) const { avcodec_free_context(&codec); }
+    void operator()(AVFormatContext* input) const { avformat_close_input(&input); }
+    void operator()(SwrContext* resampler) const { swr_free(&resampler); }
+    void operator()(SwsContext* scaler) const { sws_freeContext(scaler); }
+};
+template <class T>
+using ffmpeg_ptr = std::unique_ptr<T, ffmpeg_delete>;
+
+// Opens a file and looks at its streams. Null when that fails, and `error` says why.
+ffmpeg_ptr<AVFormatContext> open_ffmpeg_input(const std::string& path, int& error);
+// The stream to play of its kind, with a decoder for it; null when there is none. Packets of all other
+// streams are left out from now on.
+struct ffmpeg_stream {
+    AVStream* stream = nullptr;
+    ffmpeg_ptr<AVCodecContext> decoder;
+};
+ffmpeg_stream open_ffmpeg_stream(AVFormatContext& input, AVMediaType kind);
+
+// Sends one packet after the other and takes every frame that comes of it.
+class ffmpeg_frames
+{
+  public:
+    ffmpeg_frames(AVFormatContext& input, ffmpeg_stream stream);
+
+    // The next frame as it is shown; null at the end. What is damaged is left out.
+    ffmpeg_ptr<AVFrame> next();
+    // Goes on at the last point before this time from which frames can be decoded.
+    void seek(std::int64_t time);
+    AVStream& stream() const { return *stream_.stream; }
+
+  private:
+    AVFormatContext& input_;
+    ffmpeg_stream stream_;
+    ffmpeg_ptr<AVPacket> packet_;
+    bool at_end_ = false;
+};

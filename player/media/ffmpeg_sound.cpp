@@ -1,0 +1,121 @@
+#include "player/media/ffmpeg_sound.h"
+
+#include "player/media/ffmpeg_handles.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace {
+
+constexpr int sample_bytes = 2;
+
+// Mixes whatever comes into one channel of 16 bits.
+class mono_samples
+{
+  public:
+    explicit mono_samples(int rate) : rate_(rate) {}
+
+    std::span<const unsigned char> of(const AVFrame& frame)
+    {
+        if (!resampler_ || format_ != frame.format || own_rate_ != frame.sample_rate ||
+            channels_ != frame.ch_layout.nb_channels) {
+            if (!begin(frame)) return {};
+        }
+        const std::int64_t room = av_rescale_rnd(
+            swr_get_delay(resampler_.get(), own_rate_) + frame.nb_samples, rate_, own_rate_, AV_ROUND_UP);
+        buffer_.resize(static_cast<std::size_t>(room * sample_bytes));
+        unsigned char* out = buffer_.data();
+        const int count =
+            swr_convert(resampler_.get(), &out, static_cast<int>(room),
+                        const_cast<const std::uint8_t**>(frame.extended_data), frame.nb_samples);
+        return {buffer_.data(), static_cast<std::size_t>(std::max(count, 0)) * sample_bytes};
+    }
+
+  private:
+    bool begin(const AVFrame& frame)
+    {
+        AVChannelLayout layout{};
+        if (frame.ch_layout.order == AV_CHANNEL_ORDER_UNSPEC)
+            av_channel_layout_default(&layout, frame.ch_layout.nb_channels);
+        else
+            av_channel_layout_copy(&layout, &frame.ch_layout);
+        AVChannelLayout mono = AV_CHANNEL_LAYOUT_MONO;
+        SwrContext* made = nullptr;
+        const int result =
+            swr_alloc_set_opts2(&made, &mono, AV_SAMPLE_FMT_S16, rate_, &layout,
+                                static_cast<AVSampleFormat>(frame.format), frame.sample_rate, 0, nullptr);
+        av_channel_layout_uninit(&layout);
+        resampler_.reset(made);
+        format_ = frame.format;
+        own_rate_ = frame.sample_rate;
+        channels_ = frame.ch_layout.nb_channels;
+        if (result >= 0 && frame.sample_rate > 0 && swr_init(made) >= 0) return true;
+        resampler_.reset();
+        return false;
+    }
+
+    int rate_;
+    ffmpeg_ptr<SwrContext> resampler_;
+    int format_ = -1;
+    int own_rate_ = 0;
+    int channels_ = 0;
+    std::vector<unsigned char> buffer_;
+};
+
+void load(const std::string& path, const movie_sound& sound, const std::weak_ptr<wave_context>& clip)
+{
+    int error = 0;
+    const auto input = open_ffmpeg_input(path, error);
+    if (!input) return;
+    ffmpeg_stream stream = open_ffmpeg_stream(*input, AVMEDIA_TYPE_AUDIO);
+    if (!stream.stream) return;
+    const double unit = av_q2d(stream.stream->time_base);
+    ffmpeg_frames frames(*input, std::move(stream));
+    mono_samples mono(sound.rate);
+
+    std::int64_t position = 0; // in samples
+    bool first = true;
+    while (const auto frame = frames.next()) {
+        std::span<const unsigned char> samples = mono.of(*frame);
+        if (frame->best_effort_timestamp != AV_NOPTS_VALUE) {
+            // Sound may begin before the pictures, or after them, and have gaps. Times are often rounded.
+            const double seconds = static_cast<double>(frame->best_effort_timestamp) * unit - sound.start;
+            const auto at = static_cast<std::int64_t>(std::llround(seconds * sound.rate));
+            if (at > position + (first ? 0 : sound.rate / 50)) position = at;
+            if (at < 0)
+                samples = samples.subspan(static_cast<std::size_t>(
+                    std::min(-at, std::ssize(samples) / sample_bytes) * sample_bytes));
+        }
+        first = false;
+        if (!wave_context_write_block(clip, position * sample_bytes, samples)) return;
+        position += std::ssize(samples) / sample_bytes;
+    }
+}
+
+} // namespace
+
+movie_sound find_movie_sound(AVFormatContext& input, double start)
+{
+    const int index = av_find_best_stream(&input, AVMEDIA_TYPE_AUDIO, -1, -1, nullptr, 0);
+    if (index < 0) return {};
+    const AVStream& stream = *input.streams[index];
+    movie_sound sound{stream.codecpar->sample_rate, start,
+                      static_cast<double>(input.duration) / AV_TIME_BASE};
+    if (stream.duration > 0) {
+        const std::int64_t begin = stream.start_time == AV_NOPTS_VALUE ? 0 : stream.start_time;
+        sound.duration = static_cast<double>(begin + stream.duration) * av_q2d(stream.time_base) - start;
+    }
+    return sound;
+}
+
+std::shared_ptr<wave_context> load_movie_sound(const std::string& path, const movie_sound& sound)
+{
+    const double bytes = std::ceil(sound.duration * sound.rate) * sample_bytes;
+    if (!(bytes > 0 && bytes < 1e12)) return nullptr;
+    auto clip = make_wave_context_sized({sound.rate, 16, 1}, static_cast<std::int64_t>(bytes));
+    if (!clip) return nullptr;
+    wave_context_start_load(clip,
+                            [=](const std::weak_ptr<wave_context>& target) { load(path, sound, target); });
+    return clip;
+}

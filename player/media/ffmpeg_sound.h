@@ -1,0 +1,19 @@
+#pragma once
+
+#include "player/media/wave_context.h"
+
+#include <memory>
+#include <string>
+
+struct AVFormatContext;
+
+// What has to be known of a movie's sound to make a clip for it.
+struct movie_sound {
+    int rate = 0;     // samples per second; 0: the movie has no sound
+    double start = 0; // of the pictures, on the file's own clock
+    double duration = 0;
+};
+movie_sound find_movie_sound(AVFormatContext& input, double start);
+
+// One channel, in step with the pictures. A thread of its own reads it, through a reader of its own.
+std::shared_ptr<wave_context> load_movie_sound(const std::string& path, const movie_sound& sound);
