@@ -167,6 +167,20 @@ WIDE_LOOPS void yuv422_to_planes(const std::uint8_t* y, const std::uint8_t* u, c
         pair(count / 2, [=](std::int32_t r, std::int32_t g, std::int32_t b) { pixel(count - 1, r, g, b); });
 }
 
+WIDE_LOOPS void planes_to_yuv420(const std::uint8_t* blue, const std::uint8_t* green, const std::uint8_t* red,
+                                 std::uint8_t* y, std::uint8_t* u, std::uint8_t* v, std::size_t count)
+{
+    each_value(count, [=](std::size_t x) {
+        y[x] = static_cast<std::uint8_t>((257u * red[x] + 504u * green[x] + 98u * blue[x] + 16000) / 1000);
+    });
+    if (!u) return;
+    each_value((count + 1) / 2, [=](std::size_t i) {
+        const std::uint32_t b = blue[2 * i], g = green[2 * i], r = red[2 * i];
+        u[i] = static_cast<std::uint8_t>((128000 + 439 * b - 291 * g - 148 * r) / 1000);
+        v[i] = static_cast<std::uint8_t>((128000 + 439 * r - 368 * g - 71 * b) / 1000);
+    });
+}
+
 void uyvy_to_planes(const std::uint8_t* pixels, std::uint8_t* blue, std::uint8_t* green, std::uint8_t* red,
                     std::size_t count)
 {

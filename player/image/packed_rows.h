@@ -46,6 +46,10 @@ video_colors make_video_colors(double red_share, double blue_share, bool full_ra
 void yuv422_to_planes(const std::uint8_t* y, const std::uint8_t* u, const std::uint8_t* v, std::uint8_t* blue,
                       std::uint8_t* green, std::uint8_t* red, std::size_t count,
                       const video_colors& colors = standard_video);
+// The other way round, for standard video. `u` and `v` get the colour of every second pixel; null for rows
+// that have none of their own.
+void planes_to_yuv420(const std::uint8_t* blue, const std::uint8_t* green, const std::uint8_t* red,
+                      std::uint8_t* y, std::uint8_t* u, std::uint8_t* v, std::size_t count);
 void uyvy_to_planes(const std::uint8_t* pixels, std::uint8_t* blue, std::uint8_t* green, std::uint8_t* red,
                     std::size_t count);
 

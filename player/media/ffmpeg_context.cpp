@@ -159,6 +159,7 @@ class open_movie final : public ffmpeg_context
     double frame_rate() const override { return av_q2d(times_.rate); }
     int width() const override { return width_; }
     int height() const override { return height_; }
+    std::uint32_t codec() const override { return codec_; }
     bool read_frame(std::int32_t number, img::image& out) override;
     std::shared_ptr<wave_context> load_audio() const override { return load_movie_sound(path_, sound_); }
 
@@ -177,6 +178,7 @@ class open_movie final : public ffmpeg_context
     std::int32_t frame_count_ = 0;
     int width_ = 0;
     int height_ = 0;
+    std::uint32_t codec_ = 0;
     movie_sound sound_;
 
     std::mutex mutex_;
@@ -221,6 +223,7 @@ open_movie::open_movie(std::string path, std::unique_ptr<movie_walk> first) : pa
     const AVStream& stream = first->stream();
     times_.unit = stream.time_base;
     times_.rate = rate_of(stream);
+    codec_ = __builtin_bswap32(stream.codecpar->codec_tag);
     if (first->begin(times_)) {
         width_ = first->picture()->width;
         height_ = first->picture()->height;
@@ -274,16 +277,20 @@ void open_movie::learn_groups(movie_walk& walk)
         if (entry->flags & AVINDEX_KEYFRAME) groups.push_back(times_.number_at(entry->timestamp));
     }
     std::sort(groups.begin(), groups.end());
+    // Some indexes have the times of decoding, which come a little earlier. The first group shows frame 0.
+    const std::int64_t early = groups.empty() ? 0 : groups.front();
+    for (std::int64_t& group : groups)
+        group -= early;
     groups_ = std::move(groups);
 }
 
 // One that gets there sooner by going on than by a jump.
 walker* open_movie::nearest_before(std::int64_t frame)
 {
-    constexpr int reordered = 8; // an index has the times of decoding, which come a little earlier
+    constexpr int few = 8; // frames that take no longer than a jump
     walker* nearest = nullptr;
     for (walker& who : walkers_)
-        if (who.position <= frame && group_of(frame) <= who.position + reordered &&
+        if (who.position <= frame && group_of(frame) <= who.position + few &&
             (!nearest || who.position > nearest->position))
             nearest = &who;
     return nearest;
@@ -323,13 +330,14 @@ void open_movie::keep(shown_picture picture)
 std::shared_ptr<const AVFrame> open_movie::picture_at(std::int64_t frame)
 {
     std::unique_lock lock(mutex_);
+    walker* sent = nullptr; // for this frame
     for (int jumps = 0;;) {
         for (shown_picture& kept : pictures_) {
             if (!kept.shows(frame)) continue;
             kept.taken = true;
             return kept.picture;
         }
-        walker* who = nearest_before(frame);
+        walker* who = sent && sent->position <= frame ? sent : nearest_before(frame);
         const bool jump = !who;
         if (jump) who = one_to_send();
         if (!who || who->busy) {
@@ -343,6 +351,7 @@ std::shared_ptr<const AVFrame> open_movie::picture_at(std::int64_t frame)
             continue;
         }
         if (++jumps > 3) return nullptr; // nothing can be decoded there
+        sent = who;
         who->position = group_of(frame);
         send(*who, lock, [&] {
             int error = 0;

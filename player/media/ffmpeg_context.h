@@ -23,6 +23,7 @@ class ffmpeg_context
     virtual double frame_rate() const = 0;
     virtual int width() const = 0;
     virtual int height() const = 0;
+    virtual std::uint32_t codec() const = 0; // four letters, the first one in the highest byte; 0: none
 
     // As 8-bit blue, green and red. False when there is nothing to show.
     virtual bool read_frame(std::int32_t number, img::image& out) = 0;

@@ -6,18 +6,23 @@
 #include <memory>
 #include <string>
 
-// Writes the frames of a movie in order: MP4, WebM or WMV, without sound.
+// Writes the frames of a movie in order, without sound.
 //
 // Operations return 0 or an error code, which ffmpeg_error_text() explains. After a failure nothing more is
 // written, and every later call returns it again: who tests close() alone hears of it too.
 class ffmpeg_save_context
 {
   public:
-    // Null when that fails, and `error` says why. `format` is "mp4", "webm" or "wmv"; MP4 and WMV want an
-    // even width and height. `rate` is in frames per 100 seconds, `quality` from 0 to 100.
+    // Null when that fails, and `error` says why. `format` is "mp4", "webm" or "wmv"; MP4 wants an even width
+    // and height. `rate` is in frames per 100 seconds, `quality` from 0 to 100.
     static std::shared_ptr<ffmpeg_save_context> open(const std::string& path, const std::string& format,
                                                      int width, int height, int rate, int quality,
                                                      int& error);
+    // A QuickTime movie. The codec has four letters, the first one in the highest byte; four blanks stand for
+    // the usual one.
+    static std::shared_ptr<ffmpeg_save_context> open_quicktime(const std::string& path, std::uint32_t codec,
+                                                               int width, int height, int rate, int quality,
+                                                               int& error);
     virtual ~ffmpeg_save_context() = default;
 
     // 8-bit images with blue, green and red. One column or row more than the movie has is left out; any other

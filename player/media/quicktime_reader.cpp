@@ -33,7 +33,8 @@ bool qt_context::read_info()
 bool qt_context::read_frame(std::int32_t number, std::int32_t rate, img::image& out)
 {
     const double frames_per_second = info_.frame_rate > 0 ? info_.frame_rate : std::max(rate, 1) / 100.0;
-    const double time = std::ceil(number * double{1} * info_.time_scale / frames_per_second - 0.000001);
+    const double time =
+        std::ceil(static_cast<double>(number) * info_.time_scale / frames_per_second - 0.000001);
     bool found = false;
     const bool answered = ask(
         reader_frame,

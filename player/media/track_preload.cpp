@@ -38,7 +38,8 @@ void track_info::request_preload(bool caching_off, std::int32_t first, std::int3
     const auto request = [&](std::int64_t from_in_cycle, std::int64_t to_in_cycle) {
         auto frame = static_cast<std::int32_t>(from_in_cycle * frames / cycle);
         const auto end_frame = static_cast<std::int32_t>((to_in_cycle - 1) * frames / cycle + 1);
-        const int tasks = parallel && source_type == ti_source_type::sequence ? preload_thread_count() : 1;
+        // While one thread converts a movie's frame, the other has the next one decoded.
+        const int tasks = is_reader_kind(source_type) ? 2 : parallel ? preload_thread_count() : 1;
         for (int i = 0; i < tasks && frame < end_frame; i++)
             start_preload(copy, frame++, end_frame, tasks, makes_go);
     };

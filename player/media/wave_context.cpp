@@ -147,6 +147,11 @@ double wave_context_duration(const wave_context& clip)
            (static_cast<double>(clip.format.frame_bytes()) * clip.format.rate);
 }
 
+std::size_t wave_context_loaded_size(const wave_context& clip)
+{
+    return static_cast<std::size_t>(clip.loaded);
+}
+
 double wave_context_loaded_duration(const wave_context& clip)
 {
     return static_cast<double>(clip.loaded) /

@@ -45,6 +45,7 @@ std::span<unsigned char> wave_context_samples(wave_context& clip);
 std::span<const unsigned char> wave_context_samples(const wave_context& clip);
 double wave_context_duration(const wave_context& clip); // in seconds
 double wave_context_loaded_duration(const wave_context& clip);
+std::size_t wave_context_loaded_size(const wave_context& clip); // in bytes
 // The highest one yet, as 0 to 32768.
 int wave_context_peak_level(const wave_context& clip);
 

@@ -1,0 +1,231 @@
+#include "player/base/parallel.h"
+#include "player/media/ffmpeg_context.h"
+#include "player/media/ffmpeg_save.h"
+#include "player/media/wave_context.h"
+#include "tests/scratch_folder.h"
+
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+#include <memory>
+#include <string>
+#include <thread>
+#include <vector>
+
+namespace {
+
+// Runs `ffmpeg` on a picture whose grey tells the number of its frame.
+void make_movie(const std::string& path, int frames, const std::string& options)
+{
+    const std::string command = "ffmpeg -v error -f lavfi -i "
+                                "\"color=black:s=64x48:r=24000/1001,geq=lum='16+5*mod(N,40)':cb=128:cr=128\" "
+                                "-frames:v " +
+                                std::to_string(frames) + " -pix_fmt yuv420p " + options + " " + path;
+    ASSERT_EQ(std::system(command.c_str()), 0) << command;
+}
+
+int grey_of(ffmpeg_context& movie, int frame)
+{
+    img::image picture;
+    if (!movie.read_frame(frame, picture)) return -1;
+    return picture.planes[1][picture.pixel_count() / 2];
+}
+
+int expected_grey(int frame)
+{
+    return static_cast<int>((frame % 40) * 5 * 1.164);
+}
+
+img::image grey_picture(int width, int height, int value)
+{
+    img::image picture = img::construct_image("BGR", 8, width, height);
+    const auto level = static_cast<std::uint8_t>(value);
+    img::fill_image(picture, level, level, level, 255);
+    return picture;
+}
+
+TEST(movies, every_frame_is_the_right_one_in_any_order)
+{
+    const scratch_folder scratch;
+    const std::string mp4 = scratch / "movie.mp4";
+    make_movie(mp4, 300, "-c:v libx264 -qp 12 -bf 3 -g 100");
+    const std::string mkv = scratch / "movie.mkv";
+    ASSERT_EQ(std::system(("ffmpeg -v error -i " + mp4 + " -c copy " + mkv).c_str()), 0);
+    for (const std::string& path : {mp4, mkv}) {
+        int error = 0;
+        const auto movie = ffmpeg_context::open(path, error);
+        ASSERT_TRUE(movie) << ffmpeg_error_text(error);
+        EXPECT_EQ(movie->frame_count(), 300);
+        EXPECT_NEAR(movie->frame_rate(), 24000.0 / 1001, 1e-6);
+        EXPECT_EQ(movie->load_audio(), nullptr);
+        std::vector<int> order = {299, 0, 150, 7, 151, 99, 100, 99, 98, 97};
+        for (int i = 0; i < 300; i++)
+            order.push_back(i);
+        for (int i = 299; i >= 0; i--)
+            order.push_back(i);
+        for (const int frame : order)
+            ASSERT_NEAR(grey_of(*movie, frame), expected_grey(frame), 2) << path << " frame " << frame;
+
+        std::vector<std::thread> readers;
+        std::atomic<int> wrong = 0;
+        for (int reader = 0; reader < 4; reader++)
+            readers.emplace_back([&, reader] {
+                for (int frame = reader * 60; frame < reader * 60 + 60; frame++)
+                    wrong += std::abs(grey_of(*movie, frame) - expected_grey(frame)) > 2;
+            });
+        for (std::thread& reader : readers)
+            reader.join();
+        EXPECT_EQ(wrong, 0) << path;
+    }
+}
+
+// Frames stay on screen until the next one comes, and the last one is the movie's.
+TEST(movies, uneven_times_become_even_frames)
+{
+    const scratch_folder scratch;
+    const std::string path = scratch / "uneven.mkv";
+    make_movie(path, 39, "-vf \"setpts='if(lt(N,20),N,20+(N-20)*3)/24/TB'\" -vsync vfr -c:v libx264 -qp 12");
+    int error = 0;
+    const auto movie = ffmpeg_context::open(path, error);
+    ASSERT_TRUE(movie);
+    int before = -1;
+    for (int frame = 0; frame < movie->frame_count(); frame++) {
+        const int grey = grey_of(*movie, frame);
+        EXPECT_GE(grey, before - 2) << frame;
+        before = grey;
+    }
+    EXPECT_NEAR(before, expected_grey(38), 2);
+}
+
+TEST(movies, colours_are_those_that_the_file_tells_of)
+{
+    const scratch_folder scratch;
+    const char* options[] = {
+        "-pix_fmt yuv420p -vf scale=out_color_matrix=bt601",
+        "-pix_fmt yuv420p -vf scale=out_color_matrix=bt709 -colorspace bt709",
+        "-pix_fmt yuv420p -vf scale=out_color_matrix=bt601:out_range=full -color_range pc",
+        "-pix_fmt yuv420p10le -vf scale=out_color_matrix=bt709 -colorspace bt709",
+        "-pix_fmt yuv444p -vf scale=out_color_matrix=bt601",
+    };
+    for (const char* option : options) {
+        const std::string path = scratch / "movie.mkv";
+        const std::string command =
+            std::string("ffmpeg -v error -y -f lavfi -i color=0xC86428:s=64x48 -frames:v 3 ") + option +
+            " -c:v libx264 -qp 4 " + path;
+        ASSERT_EQ(std::system(command.c_str()), 0) << command;
+        int error = 0;
+        const auto movie = ffmpeg_context::open(path, error);
+        img::image picture;
+        ASSERT_TRUE(movie && movie->read_frame(1, picture)) << option;
+        EXPECT_NEAR(picture.planes[2][100], 0xC8, 3) << option;
+        EXPECT_NEAR(picture.planes[1][100], 0x64, 3) << option;
+        EXPECT_NEAR(picture.planes[0][100], 0x28, 3) << option;
+    }
+}
+
+TEST(movies, sound_is_in_step_with_the_pictures)
+{
+    const scratch_folder scratch;
+    const std::string pictures = scratch / "pictures.mkv";
+    const std::string path = scratch / "click.mkv";
+    make_movie(pictures, 50, "-c:v libx264");
+    // The pictures begin half a second after the sound, which ticks at every whole second.
+    const std::string command = "ffmpeg -v error -itsoffset 0.5 -i " + pictures +
+                                " -f lavfi -i \"aevalsrc='lt(mod(t,1),0.01)*0.9*sin(6283*t)':s=48000:d=3.5\" "
+                                "-map 0 -map 1 -c:v copy -c:a pcm_s16le " +
+                                path;
+    ASSERT_EQ(std::system(command.c_str()), 0);
+    int error = 0;
+    const auto movie = ffmpeg_context::open(path, error);
+    ASSERT_TRUE(movie);
+    const auto sound = movie->load_audio();
+    ASSERT_TRUE(sound);
+    std::vector<std::int16_t> samples(48000 * 2);
+    wave_context_read(*sound, 0, 1, samples, true);
+    const auto loud = std::find_if(samples.begin(), samples.end(), [](int s) { return s > 8000; });
+    EXPECT_NEAR(static_cast<double>(loud - samples.begin()) / 2 / 48000, 0.5, 0.005);
+}
+
+TEST(movies, what_is_no_movie_is_refused)
+{
+    const scratch_folder scratch;
+    make_movie(scratch / "movie.mp4", 30, "-c:v libx264");
+    const std::string bytes = scratch.read("movie.mp4");
+    scratch.write("text.txt", std::string(5000, 'a') + "\n#EXTM3U\n");
+    scratch.write("cut.mp4", bytes.substr(0, bytes.size() / 2));
+    scratch.write("remote.m3u8", "#EXTM3U\n#EXT-X-TARGETDURATION:5\n#EXTINF:5,\nhttp://127.0.0.1:1/a.ts\n");
+    const std::string cover =
+        "ffmpeg -v error -f lavfi -i sine=d=1 -f lavfi -i color=red:s=64x64 -frames:v 1 -map 0 "
+        "-map 1 -c:v mjpeg -disposition:v attached_pic " +
+        (scratch / "song.mp3");
+    ASSERT_EQ(std::system(cover.c_str()), 0);
+    for (const char* file : {"text.txt", "cut.mp4", "remote.m3u8", "song.mp3", "missing.mp4"}) {
+        int error = 0;
+        const auto movie = ffmpeg_context::open(scratch / file, error);
+        EXPECT_TRUE(!movie || movie->frame_count() == 0) << file;
+    }
+    // Damage within costs pictures, not the program.
+    std::string damaged = bytes;
+    for (std::size_t i = 0; i < 200; i++)
+        damaged[(i * 7919 + 40) % damaged.size()] ^= 0x55;
+    int error = 0;
+    if (const auto movie = ffmpeg_context::open(scratch.write("damaged.mp4", damaged), error))
+        for (int frame = 0; frame < std::min(movie->frame_count(), 40); frame++)
+            grey_of(*movie, frame);
+}
+
+TEST(movie_writing, files_hold_every_frame_at_its_time)
+{
+    const scratch_folder scratch;
+    const struct {
+        const char* format;
+        int width, height;
+        int rate;
+        double exact;
+    } cases[] = {{"mp4", 64, 48, 2398, 24000.0 / 1001},
+                 {"webm", 63, 47, 2500, 25},
+                 {"wmv", 64, 48, 2997, 30000.0 / 1001}};
+    for (const auto& c : cases) {
+        const std::string path = scratch / (std::string("movie.") + c.format);
+        int error = 0;
+        const auto writer = ffmpeg_save_context::open(path, c.format, c.width, c.height, c.rate, 90, error);
+        ASSERT_TRUE(writer) << ffmpeg_error_text(error);
+        for (int i = 0; i < 30; i++)
+            ASSERT_EQ(writer->write_frame(grey_picture(c.width + 1, c.height, i * 8)), 0);
+        EXPECT_EQ(scratch.read(std::string("movie.") + c.format), "") << "it isn't complete yet";
+        ASSERT_EQ(writer->close(), 0);
+        const auto movie = ffmpeg_context::open(path, error);
+        ASSERT_TRUE(movie) << c.format;
+        EXPECT_EQ(movie->frame_count(), 30) << c.format;
+        EXPECT_NEAR(movie->frame_rate(), c.exact, 0.01) << c.format;
+        for (const int frame : {29, 0, 13})
+            EXPECT_NEAR(grey_of(*movie, frame), frame * 8, 5) << c.format << " frame " << frame;
+    }
+}
+
+TEST(movie_writing, failures_reach_the_caller)
+{
+    const scratch_folder scratch;
+    int error = 0;
+    EXPECT_EQ(ffmpeg_save_context::open(scratch / "none/movie.mp4", "mp4", 64, 48, 2500, 50, error), nullptr);
+    EXPECT_EQ(ffmpeg_error_text(error), "No such file or directory");
+    EXPECT_EQ(ffmpeg_save_context::open(scratch / "movie.mp4", "mp4", 0, 48, 2500, 50, error), nullptr);
+    EXPECT_LT(error, 0);
+
+    for (const img::image& wrong :
+         {grey_picture(66, 48, 0), grey_picture(63, 48, 0), img::construct_image("Y", 8, 64, 48)}) {
+        const auto writer = ffmpeg_save_context::open(scratch / "movie.mp4", "mp4", 64, 48, 2500, 50, error);
+        ASSERT_TRUE(writer);
+        EXPECT_LT(writer->write_frame(wrong), 0);
+        EXPECT_LT(writer->close(), 0);
+    }
+    EXPECT_TRUE(std::filesystem::is_empty(scratch.path()));
+
+    const auto full = ffmpeg_save_context::open("/dev/full", "mp4", 64, 48, 2500, 50, error);
+    if (full) {
+        full->write_frame(grey_picture(64, 48, 100));
+        EXPECT_EQ(ffmpeg_error_text(full->close()), "No space left on device");
+    }
+}
+
+} // namespace
