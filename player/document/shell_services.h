@@ -42,6 +42,7 @@ struct shell_services {
     bool (*choose_lookup_table)(std::string& path) = nullptr; // to read
     bool (*name_lookup_table)(std::string& path) = nullptr;   // to write
     bool (*choose_ocio_settings)(const std::string& path, ocio_settings& settings) = nullptr;
+    void (*open_sound)() = [] {}; // there is something to hear
     void (*caching_switched)(bool on) = [](bool) {};
     // The file that the composition was opened from or last saved to; empty when there is none.
     std::string (*composition_path)() = [] { return std::string(); };

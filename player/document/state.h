@@ -14,6 +14,7 @@
 #include <map>
 #include <memory>
 #include <set>
+#include <span>
 #include <string>
 #include <utility>
 #include <vector>
@@ -245,6 +246,18 @@ class state
 
     // Moves the time on, at every heartbeat. `held` while a drag or an edit field has the user's attention.
     void advance_playback(double elapsed_seconds, bool held);
+
+    // --- Sound (state_sound.cpp): 16-bit stereo at 48 kHz
+
+    // Whether somebody hears the composition just now: then time can't wait for pictures.
+    bool plays_sound() const;
+    // What will be heard from this moment on if playing goes on: silence if it doesn't.
+    void mix_sound_ahead(std::span<std::int16_t> out) const;
+    // The sound of one frame, without the global volume, for files. False when there is no memory. `wait` for
+    // what is still loading.
+    bool mix_audio_frame(int frame, std::vector<unsigned char>& out, bool wait) const;
+    // That of the frames first .. end - 1; null when there is no memory.
+    std::shared_ptr<wave_context> audio_clip_for_range(int first, int end, bool wait) const;
 
     // --- Frames in memory (state_preload.cpp)
 
@@ -607,6 +620,7 @@ class state
     bool selection_changed_ = true;
 
   private:
+    void mix_layers(double time, int volume, std::span<std::int16_t> out, bool wait) const;
     metadata_viewer& metadata();
     const metadata_viewer& metadata() const;
     std::string counter_text_of(counter_type_t type) const;

@@ -8,9 +8,10 @@ void state::advance_playback(double elapsed_seconds, bool held)
 {
     if (held || !playing_ || !(elapsed_seconds > 0)) return;
 
-    // Somebody who looks for a faulty frame wants to see every one of them, even if it takes longer.
+    // Somebody who looks for a faulty frame wants to see every one of them, even if it takes longer. But
+    // sound can't wait.
     double step = fpcs_ * elapsed_seconds / 100;
-    if (!can_drop_frames_ && step > 1) step = 1;
+    if (!can_drop_frames_ && step > 1 && !plays_sound()) step = 1;
 
     const int old_frame = math::truncated(tm_t_);
     move_play_head(step);

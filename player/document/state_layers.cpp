@@ -1,4 +1,6 @@
 #include "player/document/state.h"
+
+#include "player/document/shell_services.h"
 #include "player/document/stereo_pairing.h"
 
 #include "player/base/format_message.h"
@@ -171,6 +173,7 @@ bool state::add_layer(track_info layer, bool apply_default_aspect)
         set_timeline_length(end, true);
     }
 
+    if (added.has_audio()) shell.open_sound();
     if (automatic_preload_) preload_layer(added);
     enter_comparison(added);
     return true;

@@ -4,6 +4,7 @@
 #include "player/base/text.h"
 #include "player/fields/command_text.h"
 #include "player/fields/field.h"
+#include "player/media/wave_context.h"
 
 #include <cmath>
 #include <new>
@@ -529,6 +530,9 @@ const field_table<T>& fields()
         {"path", [](const S& s, const T& t) { return t.frame_path(s.current_position(), false); }, read_only},
         {"frames", &T::frames, read_only},
         {"fps", [](const T& t) { return t.fpcs2 / 100.0; }, read_only},
+        {"peak_audio_level",
+         [](const T& t) { return t.audio_clip ? wave_context_peak_level(*t.audio_clip) / 32767.0 : 0; },
+         read_only},
         {"fnmask", &T::mask, read_only},
         {"range", &T::range, read_only},
         {"auto_update", &T::auto_update},

@@ -124,6 +124,7 @@ bool set_volume(S& s, int percent)
 {
     if (percent < 0 || percent > 100) return false;
     s.set_volume(percent);
+    if (percent > 0) jiv::shell.open_sound();
     return true;
 }
 

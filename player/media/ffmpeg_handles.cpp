@@ -15,6 +15,11 @@ ffmpeg_ptr<T> made(T* thing)
     return ffmpeg_ptr<T>(thing);
 }
 
+constexpr char movie_formats[] = "mov,matroska,avi,asf,mpegts,mpeg,mpegvideo,mxf,mxf_opatom,gxf,ogg,flv,dv,"
+                                 "h264,hevc,av1,m4v,ivf,yuv4mpegpipe,nut,"
+                                 "mjpeg,gif,apng,rm,wtv,vc1,dirac,dnxhd,swf,bink,smk,nsv,mpjpeg,mp3,wav,flac,"
+                                 "aac,aiff,ac3,eac3,caf,w64,amr";
+
 } // namespace
 
 ffmpeg_ptr<AVFormatContext> open_ffmpeg_input(const std::string& path, int& error)
@@ -23,8 +28,10 @@ ffmpeg_ptr<AVFormatContext> open_ffmpeg_input(const std::string& path, int& erro
     static const bool silent = (av_log_set_level(AV_LOG_QUIET), true);
     static_cast<void>(silent);
 
-    // Playlists are movies to this library: one may name other files, but nothing on the network.
+    // To this library texts are movies of a terminal, and a playlist is one that it waits for until somebody
+    // goes on writing it. What such a file names is its own choice, too: nothing is read from the network.
     AVDictionary* options = nullptr;
+    av_dict_set(&options, "format_whitelist", movie_formats, 0);
     av_dict_set(&options, "protocol_whitelist", "file", 0);
     AVFormatContext* input = nullptr;
     error = avformat_open_input(&input, ("file:" + platform::native_path(path)).c_str(), nullptr, &options);

@@ -1,7 +1,11 @@
 #include "player/media/layer_info_text.h"
 
+#include "player/base/format_message.h"
 #include "player/base/messages.h"
 #include "player/base/text.h"
+#include "player/media/quicktime_reader.h"
+#include "player/media/shared_image.h"
+#include "player/media/wave_context.h"
 
 #include <cstdio>
 
@@ -25,6 +29,45 @@ std::u16string picture_format(const track_info& layer, const composition_context
     return text;
 }
 
+std::u16string sound_format(const wave_context& clip)
+{
+    const wave_format format = wave_context_format(clip);
+    const double duration = wave_context_duration(clip);
+    const int seconds = static_cast<int>(duration);
+    return print("\n%d kHz, %d bit, ", format.rate / 1000, format.bits) +
+           translate(format.channels == 1 ? "ti_wave_mono" : "ti_wave_stereo") +
+           print(", %d:%02d:%02d.%02d", seconds / 3600, seconds / 60 % 60, seconds % 60,
+                 static_cast<int>((duration - seconds) * 100));
+}
+
+std::u16string sound_levels(const track_info& layer)
+{
+    const int peak = wave_context_peak_level(*layer.audio_clip);
+    std::u16string text =
+        u"\n\n" + format_message(translate("ti_peak_audio_volume"), peak / 32767.0, level_to_db(peak));
+    if (layer.audible && layer.volume != 100) {
+        const int heard = layer.volume * peak / 100;
+        text += format_message(translate("ti_peak_audio_volume2"), heard / 32767.0, level_to_db(heard),
+                               layer.volume);
+    }
+    return text;
+}
+
+// Each on a line of its own, below an empty one.
+std::u16string renderer_details(const shmem_context& source)
+{
+    shmem_context::header block;
+    if (!source.read_header(block)) return {};
+    std::u16string text;
+    const auto add = [&](const std::u16string& line) { text += (text.empty() ? u"\n\n" : u"\n") + line; };
+    if (!block.project.empty()) add(format_message(translate("ti_shm_project"), utf8_to_wide(block.project)));
+    if (block.frame_number != -1)
+        add(format_message(translate("ti_shm_frame"), static_cast<std::uint32_t>(block.frame_number)));
+    if (const auto time = static_cast<int>(block.render_time))
+        add(format_message(translate("ti_shm_rtime"), time / 60000, time / 1000 % 60, time % 1000 / 10));
+    return text;
+}
+
 } // namespace
 
 std::u16string layer_info_text(const track_info& layer, const composition_context& at)
@@ -34,6 +77,18 @@ std::u16string layer_info_text(const track_info& layer, const composition_contex
     if (layer.frames > 1) text += print(", %d ", layer.frames) + translate("ti_frames");
     if (layer.has_video() && layer.source_type != ti_source_type::adjustment)
         text += picture_format(layer, at);
+    else if (layer.audio_clip && !layer.has_video())
+        text += sound_format(*layer.audio_clip);
+    if (const std::uint32_t codec = layer.quicktime_source ? layer.quicktime_source->codec() : 0) {
+        std::string letters;
+        for (int shift = 24; shift >= 0; shift -= 8) {
+            const char letter = static_cast<char>(codec >> shift);
+            letters += letter >= ' ' && letter <= '~' ? letter : '.';
+        }
+        text += print(", codec: %s", letters.c_str());
+    }
+    if (layer.audio_clip) text += sound_levels(layer);
+    if (layer.shmem_source) text += renderer_details(*layer.shmem_source);
 
     const std::int32_t frame = layer.source_frame_index_at(at.time);
     if (frame < 0 || frame >= layer.frames) return text;

@@ -17,7 +17,7 @@ namespace {
 // Runs `ffmpeg` on a picture whose grey tells the number of its frame.
 void make_movie(const std::string& path, int frames, const std::string& options)
 {
-    const std::string command = "ffmpeg -v error -f lavfi -i "
+    const std::string command = "ffmpeg -nostdin -v error -f lavfi -i "
                                 "\"color=black:s=64x48:r=24000/1001,geq=lum='16+5*mod(N,40)':cb=128:cr=128\" "
                                 "-frames:v " +
                                 std::to_string(frames) + " -pix_fmt yuv420p " + options + " " + path;
@@ -50,7 +50,7 @@ TEST(movies, every_frame_is_the_right_one_in_any_order)
     const std::string mp4 = scratch / "movie.mp4";
     make_movie(mp4, 300, "-c:v libx264 -qp 12 -bf 3 -g 100");
     const std::string mkv = scratch / "movie.mkv";
-    ASSERT_EQ(std::system(("ffmpeg -v error -i " + mp4 + " -c copy " + mkv).c_str()), 0);
+    ASSERT_EQ(std::system(("ffmpeg -nostdin -v error -i " + mp4 + " -c copy " + mkv).c_str()), 0);
     for (const std::string& path : {mp4, mkv}) {
         int error = 0;
         const auto movie = ffmpeg_context::open(path, error);
@@ -110,7 +110,7 @@ TEST(movies, colours_are_those_that_the_file_tells_of)
     for (const char* option : options) {
         const std::string path = scratch / "movie.mkv";
         const std::string command =
-            std::string("ffmpeg -v error -y -f lavfi -i color=0xC86428:s=64x48 -frames:v 3 ") + option +
+            std::string("ffmpeg -nostdin -v error -y -f lavfi -i color=0xC86428:s=64x48 -frames:v 3 ") + option +
             " -c:v libx264 -qp 4 " + path;
         ASSERT_EQ(std::system(command.c_str()), 0) << command;
         int error = 0;
@@ -130,7 +130,7 @@ TEST(movies, sound_is_in_step_with_the_pictures)
     const std::string path = scratch / "click.mkv";
     make_movie(pictures, 50, "-c:v libx264");
     // The pictures begin half a second after the sound, which ticks at every whole second.
-    const std::string command = "ffmpeg -v error -itsoffset 0.5 -i " + pictures +
+    const std::string command = "ffmpeg -nostdin -v error -itsoffset 0.5 -i " + pictures +
                                 " -f lavfi -i \"aevalsrc='lt(mod(t,1),0.01)*0.9*sin(6283*t)':s=48000:d=3.5\" "
                                 "-map 0 -map 1 -c:v copy -c:a pcm_s16le " +
                                 path;
@@ -155,7 +155,7 @@ TEST(movies, what_is_no_movie_is_refused)
     scratch.write("cut.mp4", bytes.substr(0, bytes.size() / 2));
     scratch.write("remote.m3u8", "#EXTM3U\n#EXT-X-TARGETDURATION:5\n#EXTINF:5,\nhttp://127.0.0.1:1/a.ts\n");
     const std::string cover =
-        "ffmpeg -v error -f lavfi -i sine=d=1 -f lavfi -i color=red:s=64x64 -frames:v 1 -map 0 "
+        "ffmpeg -nostdin -v error -f lavfi -i sine=d=1 -f lavfi -i color=red:s=64x64:d=0.04 -map 0 "
         "-map 1 -c:v mjpeg -disposition:v attached_pic " +
         (scratch / "song.mp3");
     ASSERT_EQ(std::system(cover.c_str()), 0);

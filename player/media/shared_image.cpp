@@ -94,3 +94,17 @@ std::shared_ptr<shmem_context> create_shared_image(const std::string& name,
     const int error = block->memory.create(name, bytes.data(), std::ssize(bytes));
     return error == 0 && block->read_header(header) ? block : nullptr;
 }
+
+void write_shared_image_record(io::binary_archive_writer& archive, const shmem_context& block)
+{
+    const std::vector<unsigned char> bytes = block.bytes();
+    archive.write_sequence_size(std::ssize(bytes));
+    archive.write_bytes(bytes.data(), std::ssize(bytes));
+}
+
+std::vector<unsigned char> read_shared_image_record(io::binary_archive_reader& archive)
+{
+    std::vector<unsigned char> bytes;
+    archive.read_array(bytes, archive.read_sequence_size());
+    return bytes;
+}

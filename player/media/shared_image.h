@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/shared_memory.h"
+#include "player/base/archive.h"
 #include "player/image/image.h"
 
 #include <cstdint>
@@ -40,3 +41,7 @@ std::shared_ptr<shmem_context> open_shared_image(const std::string& name);
 // A block that exists already keeps its content.
 std::shared_ptr<shmem_context> create_shared_image(const std::string& name,
                                                    std::span<const unsigned char> bytes);
+
+// The block as a packed composition keeps it.
+void write_shared_image_record(io::binary_archive_writer& archive, const shmem_context& block);
+std::vector<unsigned char> read_shared_image_record(io::binary_archive_reader& archive);

@@ -178,6 +178,19 @@ bool open_reader_source(track_info& layer, ti_source_type kind, const std::strin
     }
 }
 
+bool open_stored_shared_memory(track_info& layer, std::span<const unsigned char> block)
+{
+    layer.source_type_at_open = layer.source_type;
+    const std::size_t name = std::size(shared_memory_prefix) - 1;
+    if (layer.path.starts_with(shared_memory_prefix))
+        if (auto source = create_shared_image(layer.path.substr(name), block)) {
+            set_shared_image(layer, std::move(source));
+            return true;
+        }
+    layer.source_type = ti_source_type::none;
+    return false;
+}
+
 void begin_source(track_info& layer, ti_source_type kind, const std::string& path, std::int32_t frames)
 {
     layer.source_type = kind;

@@ -7,6 +7,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -240,6 +241,18 @@ struct track_info : layer_record {
     // none.
     lib::shared_value<img::image> painting(std::int32_t source_frame) const;
     void set_painting(std::int32_t source_frame, const lib::shared_value<img::image>& canvas);
+
+    // --- Sound (track_audio.cpp)
+
+    // What the layer sounds like from a time of the composition on, as 16-bit stereo at 48 kHz; beyond its
+    // sound there is silence. False, and nothing written, for a layer without any. `fpcs` is the
+    // composition's rate, and `speed` 1 unless time passes faster or slower. `wait` is for those who must not
+    // miss what is still loading.
+    bool read_audio(double time, std::int32_t composition_fpcs, double speed, std::span<std::int16_t> samples,
+                    bool wait) const;
+    // The highest of some samples at a source position, as 0 to 32767: for drawing waveforms.
+    int peak_level_at(double source_position) const;
+    double audio_load_progress() const; // 1: all of it is there
 
     // --- Names of frames (track_names.cpp)
 
@@ -483,6 +496,9 @@ img::image blank_canvas(std::int32_t width, std::int32_t height);
 
 // The number at the end of a file's name, with its zeros and without the extension; empty when there is none.
 std::string trailing_digits(std::string_view path);
+
+// Of a level from 0 to 32767. Silence is -96.
+double level_to_db(int peak);
 
 // The nearest whole degree within -180 to 180.
 std::int32_t normalize_hue(double angle);

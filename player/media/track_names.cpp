@@ -1,5 +1,8 @@
+#include "player/base/format_message.h"
+#include "player/base/messages.h"
 #include "player/base/paths.h"
 #include "player/base/text.h"
+#include "player/media/shared_image.h"
 #include "player/media/track_info.h"
 
 #include <algorithm>
@@ -70,9 +73,24 @@ std::string track_info::display_name() const
     return has_layers && layer.key != 0 ? name + " [" + layer.name + "]" : name;
 }
 
+static std::u16string shared_label(const track_info& layer)
+{
+    shmem_context::header block;
+    if (!layer.shmem_source->read_header(block) || block.project.empty() || block.frame_number == -1)
+        return utf8_to_wide(layer.name);
+    const auto frame = static_cast<std::uint32_t>(block.frame_number);
+    std::u16string label =
+        utf8_to_wide(block.project) + format_message(translate("ti_shm_caption_frame"), frame);
+    if (const std::uint32_t time = block.render_time)
+        label += format_message(translate("ti_shm_caption_rtime"), time / 60000, time / 1000 % 60,
+                                time % 1000 / 10);
+    return label;
+}
+
 std::u16string track_info::label_at(double time) const
 {
     std::string label = name;
+    if (shmem_source) return shared_label(*this);
     if (source_type == ti_source_type::sequence) {
         const auto frame =
             static_cast<std::size_t>(source_frame_index_at(time)); // far beyond all names if -1

@@ -1,7 +1,9 @@
 #include "player/shell/heartbeat.h"
 
 #include "platform/system.h"
+#include "player/document/shell_services.h"
 #include "player/document/state.h"
+#include "player/media/audio_output.h"
 #include "player/media/awaited_frame.h"
 #include "player/media/frame_cache.h"
 #include "player/media/preload.h"
@@ -16,6 +18,7 @@
 #include <QTimerEvent>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cmath>
 #include <list>
@@ -45,12 +48,14 @@ class beating : public QObject
     void customEvent(QEvent*) override { beat(); }
     void beat();
     bool play(std::int64_t now);
+    void push_sound();
     bool is_time_held() const;
     int time_to_next_frame(std::int64_t now) const;
 
     QBasicTimer timer_;
     std::int64_t last_beat_ = platform::clock_ms();
-    std::int64_t last_play_ = platform::clock_ns();
+    std::int64_t last_play_ = platform::clock_ns(); // the moment to which the document's time belongs
+    bool is_heard_ = false;
     std::int64_t next_refresh_ = 0;
 };
 
@@ -90,11 +95,17 @@ std::atomic<bool> repaint_requested = false;
 std::mutex target_mutex; // for threads that ask while the window closes
 beating* target = nullptr;
 
+bool is_user_holding_time()
+{
+    return ui_drag_in_progress() || ui::has_focus();
+}
+
 // Where every frame is to be seen, time stands still until the next one can be shown.
 bool beating::is_time_held() const
 {
     const jiv::state& document = jiv::document();
-    return document.playing() && !document.can_drop_frames_ && areas().preview.is_waiting();
+    return document.playing() && !document.can_drop_frames_ && !document.plays_sound() &&
+           areas().preview.is_waiting();
 }
 
 // Returns whether another frame has its turn.
@@ -106,14 +117,35 @@ bool beating::play(std::int64_t now)
     std::int64_t elapsed = now - last_play_;
     last_play_ = now;
     if (!document.playing()) return false;
-    if (!document.can_drop_frames_ && elapsed > frame) {
+    if (document.plays_sound()) {
+        // Time moves by whole samples, so that each second goes on exactly where the last one was.
+        constexpr std::int64_t three_samples = 62'500;
+        const std::int64_t rest = elapsed % three_samples;
+        last_play_ -= rest;
+        elapsed -= rest;
+    } else if (!document.can_drop_frames_ && elapsed > frame) {
         // A beat that comes late shows one frame all the same. The next one comes earlier for it.
         last_play_ -= std::min(elapsed - frame, frame);
         elapsed = frame;
     }
     const double before = std::floor(document.current_position());
-    document.advance_playback(static_cast<double>(elapsed) / 1e9, ui_drag_in_progress() || ui::has_focus());
+    document.advance_playback(static_cast<double>(elapsed) / 1e9, is_user_holding_time());
     return std::floor(document.current_position()) != before;
+}
+
+// Once more when the sound ends, with silence.
+void beating::push_sound()
+{
+    const jiv::state& document = jiv::document();
+    const bool is_heard = document.plays_sound() && !is_user_holding_time();
+    if (!is_heard && !is_heard_) return;
+    is_heard_ = is_heard;
+    static std::array<std::int16_t, audio_output_samples> samples;
+    if (is_heard)
+        document.mix_sound_ahead(samples);
+    else
+        samples.fill(0);
+    audio_output_push(last_play_, samples);
 }
 
 // In milliseconds.
@@ -140,6 +172,7 @@ void beating::beat()
 
     paint |= advance_hint_clock(elapsed);
     paint |= play(platform::clock_ns());
+    push_sound();
     paint |= jiv::document().rescan_sequences();
     paint |= has_cache_news();
     set_preload_cache_resolution(jiv::document().cache_resolution());
@@ -166,6 +199,8 @@ void beating::beat()
 
 heartbeat::heartbeat()
 {
+    jiv::shell.open_sound = [] { audio_output_open(); };
+    if (jiv::document().has_audible_audio()) audio_output_open();
     awaited_frame_arrived = request_repaint;
     const std::lock_guard lock(target_mutex);
     target = new beating;
@@ -173,6 +208,8 @@ heartbeat::heartbeat()
 
 heartbeat::~heartbeat()
 {
+    jiv::shell.open_sound = [] {};
+    audio_output_close();
     const std::lock_guard lock(target_mutex);
     delete target;
     target = nullptr;

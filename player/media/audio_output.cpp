@@ -1,0 +1,107 @@
+#include "player/media/audio_output.h"
+
+#include "platform/system.h"
+#include "player/media/wave_context.h"
+
+#include <alsa/asoundlib.h>
+#include <rtaudio/RtAudio.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <memory>
+#include <mutex>
+
+std::int64_t audio_clock::frame_for(double stream_time, bool has_starved, std::int64_t now)
+{
+    const std::int64_t asked = std::llround(stream_time * 1e9);
+    if (asked == 0 || has_starved) begin_ = now - asked;
+    const std::int64_t ahead = begin_ + asked - pushed_;
+    if (ahead < 0) begin_ -= ahead; // the device is slower than our clock
+    return std::llround(static_cast<double>(std::max<std::int64_t>(ahead, 0)) * output_wave_format.rate /
+                        1e9);
+}
+
+namespace {
+
+struct output_state {
+    std::mutex mutex;
+    std::array<std::int16_t, audio_output_samples> samples{}; // from the last push on
+    audio_clock clock;
+};
+output_state output;
+
+int play(void* out, void*, unsigned count, double time, RtAudioStreamStatus status, void*)
+{
+    auto* const to = static_cast<std::int16_t*>(out);
+    std::fill_n(to, std::size_t{count} * 2, std::int16_t{0});
+    const std::lock_guard lock(output.mutex);
+    const bool has_starved = (status & RTAUDIO_OUTPUT_UNDERFLOW) != 0;
+    const std::int64_t first = output.clock.frame_for(time, has_starved, platform::clock_ns()) * 2;
+    const std::int64_t left = audio_output_samples - first;
+    if (left > 0) std::copy_n(output.samples.data() + first, std::min<std::int64_t>(left, count * 2), to);
+    return 0;
+}
+
+// Without a sound card the library would tell of it in twenty lines.
+void say_nothing(const char*, int, const char*, int, const char*, ...) {}
+
+// Made for the first sound: it looks for devices, and many runs have none to play.
+std::unique_ptr<RtAudio> device;
+
+std::unique_ptr<RtAudio> find_device()
+{
+    snd_lib_error_set_handler(say_nothing);
+    for (const RtAudio::Api api : {RtAudio::LINUX_PULSE, RtAudio::LINUX_ALSA}) {
+        auto found = std::make_unique<RtAudio>(api);
+        found->showWarnings(false);
+        if (found->getCurrentApi() == api && found->getDeviceCount() > 0) return found;
+    }
+    return nullptr;
+}
+
+} // namespace
+
+bool audio_output_open()
+{
+    if (audio_output_is_open()) return true;
+    try {
+        if (!device) device = find_device();
+        if (!device) return false;
+        RtAudio::StreamParameters where;
+        where.deviceId = device->getDefaultOutputDevice();
+        where.nChannels = 2;
+        RtAudio::StreamOptions options;
+        options.numberOfBuffers = 4; // with fewer, PulseAudio clicks
+        unsigned frames = 4800;
+        device->openStream(&where, nullptr, RTAUDIO_SINT16, static_cast<unsigned>(output_wave_format.rate),
+                           &frames, play, nullptr, &options, [](RtAudioError::Type, const std::string&) {});
+        device->startStream();
+        return device->isStreamRunning();
+    } catch (const RtAudioError&) {
+        audio_output_close();
+        return false;
+    }
+}
+
+void audio_output_close()
+{
+    if (!device) return;
+    try {
+        if (device->isStreamRunning()) device->stopStream();
+    } catch (const RtAudioError&) { // it's closed all the same
+    }
+    if (device->isStreamOpen()) device->closeStream();
+}
+
+bool audio_output_is_open()
+{
+    return device && device->isStreamOpen();
+}
+
+void audio_output_push(std::int64_t moment, std::span<const std::int16_t> samples)
+{
+    const std::lock_guard lock(output.mutex);
+    output.clock.push(moment);
+    std::copy_n(samples.data(), std::min(samples.size(), output.samples.size()), output.samples.data());
+}

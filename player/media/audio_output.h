@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+// The composition's sound, on the system's usual device: 16-bit stereo at 48 kHz.
+//
+// While it plays, somebody mixes the second to come again and again and pushes it here. The device takes from
+// the last one what belongs to the time at which it will be heard, so it stays in step with the pictures
+// however unevenly they come, and falls silent when nobody pushes.
+
+// False when there is no device. Takes the time of some frames.
+bool audio_output_open();
+void audio_output_close();
+bool audio_output_is_open();
+
+inline constexpr int audio_output_samples = 2 * 48000; // left and right, a second of them
+
+// The first sample belongs to this moment of platform::clock_ns(). Samples beyond a second are left out.
+void audio_output_push(std::int64_t moment, std::span<const std::int16_t> samples);
+
+// Which part of the pushed second belongs to each request of the device.
+class audio_clock
+{
+  public:
+    void push(std::int64_t moment) { pushed_ = moment; }
+    // The first sample frame for a request that comes now. `stream_time` counts the seconds that were asked
+    // for before: the device asks early, and begins with several requests at once. `has_starved` says that it
+    // ran out of sound.
+    std::int64_t frame_for(double stream_time, bool has_starved, std::int64_t now);
+
+  private:
+    std::int64_t pushed_ = 0;
+    std::int64_t begin_ = 0; // when the stream's first sample is heard, but for what the device takes itself
+};

@@ -1,0 +1,75 @@
+"""What is heard, recorded from a sound card that only exists in PulseAudio."""
+
+import math
+import os
+import subprocess
+import tempfile
+import wave
+
+import numpy
+from harness import PlayerTest, main_alone, wait_for
+
+RATE = 48000
+
+
+def silent_card():
+    """An own sound server, ended with this process. Returns the environment of programs that shall use it."""
+    folder = tempfile.mkdtemp(prefix="zantor-sound-")
+    here = {**os.environ, "XDG_RUNTIME_DIR": folder, "HOME": folder}
+    subprocess.Popen(["setpriv", "--pdeathsig", "TERM", "pulseaudio", "-n", "--daemonize=no", "--exit-idle-time=-1",
+                      "--log-level=error", "-L", "module-native-protocol-unix",
+                      "-L", f"module-null-sink sink_name=card rate={RATE}"], env=here, stderr=subprocess.DEVNULL)
+    wait_for(lambda: subprocess.run(["pactl", "info"], env=here, capture_output=True).returncode == 0, "sound server")
+    return {"PULSE_SERVER": f"unix:{folder}/pulse/native"}
+
+
+class Recording:
+    """What the card plays from now on."""
+
+    def __init__(self, card):
+        self.process = subprocess.Popen(["parec", "-d", "card.monitor", "--format=s16le", f"--rate={RATE}", "--channels=1",
+                                         "--latency-msec=50"], env={**os.environ, **card}, stdout=subprocess.PIPE)
+
+    def seconds(self, count):
+        return numpy.frombuffer(self.process.stdout.read(int(count * RATE) * 2), numpy.int16).astype(float)
+
+    def end(self):
+        self.process.terminate()
+        self.process.wait()
+        self.process.stdout.close()
+
+
+class Sound(PlayerTest):
+    @classmethod
+    def setUpClass(cls):
+        cls.card = silent_card()
+
+    def tone(self, seconds, pitch):
+        path = self.folder / "tone.wav"
+        with wave.open(str(path), "wb") as file:
+            file.setparams((2, 2, RATE, 0, "NONE", ""))
+            turns = numpy.arange(seconds * RATE) * 2 * math.pi * pitch / RATE
+            file.writeframes(numpy.repeat(numpy.round(numpy.sin(turns) * 16384), 2).astype("<i2").tobytes())
+        return str(path)
+
+    def test_a_steady_tone(self):
+        pitch = 440
+        player = self.start_player("--transient", self.tone(60, pitch), "--playing=1", **self.card)
+        player.window()
+        recording = Recording(self.card)
+        self.addCleanup(recording.end)
+        wait_for(lambda: abs(recording.seconds(0.1)).max() > 8000, "sound")
+        recording.seconds(2)
+        heard = recording.seconds(5)
+        # Of a sine, each sample follows from the two before.
+        faults = abs(heard[2:] + heard[:-2] - 2 * math.cos(2 * math.pi * pitch / RATE) * heard[1:-1])
+        self.assertLess(faults.max(), 20, f"jumps at {numpy.flatnonzero(faults > 20)[:20] / RATE}")
+        self.assertGreater(abs(heard).reshape(-1, RATE // 10).max(axis=1).min(), 16000)
+
+        self.run_player("--attach", "--toggle_pause")
+        wait_for(lambda: abs(recording.seconds(0.1)).max() == 0, "silence", 5)
+        self.assertEqual(abs(recording.seconds(0.5)).max(), 0)
+
+
+if __name__ == "__main__":
+    main_alone()
