@@ -7,7 +7,7 @@ import tempfile
 import wave
 
 import numpy
-from harness import PlayerTest, main_alone, wait_for
+from harness import PlayerTest, main, wait_for
 
 RATE = 48000
 
@@ -72,4 +72,4 @@ class Sound(PlayerTest):
 
 
 if __name__ == "__main__":
-    main_alone()
+    main()

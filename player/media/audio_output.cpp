@@ -9,17 +9,35 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstdlib>
 #include <memory>
 #include <mutex>
 
-std::int64_t audio_clock::frame_for(double stream_time, bool has_starved, std::int64_t now)
+// The device asks for a tenth of a second as soon as it has room for it, and then still holds three others.
+static constexpr int request_frames = output_wave_format.rate / 10;
+static constexpr int buffers = 4; // with fewer, PulseAudio clicks
+static constexpr std::int64_t held = (buffers - 1) * 100'000'000;
+
+std::int64_t audio_clock::frame_for(std::int64_t count, bool has_starved, std::int64_t now)
 {
-    const std::int64_t asked = std::llround(stream_time * 1e9);
-    if (asked == 0 || has_starved) begin_ = now - asked;
-    const std::int64_t ahead = begin_ + asked - pushed_;
-    if (ahead < 0) begin_ -= ahead; // the device is slower than our clock
-    return std::llround(static_cast<double>(std::max<std::int64_t>(ahead, 0)) * output_wave_format.rate /
-                        1e9);
+    if (requests_ == 0 || has_starved) {
+        begin_ = now;
+        asked_ = requests_ = earliest_ = 0;
+    }
+    std::int64_t heard = begin_ + asked_ * 1'000'000 / 48;
+    // Streams take their time to start, and a device's second isn't quite ours. A busy machine makes requests
+    // late, but never early.
+    earliest_ = std::max(earliest_, heard - now);
+    if (++requests_ % 10 == 0 && (requests_ == 10 || requests_ % 50 == 0)) {
+        if (const std::int64_t off = held - earliest_; std::abs(off) > 30'000'000) {
+            begin_ += off;
+            heard += off;
+        }
+        earliest_ = 0;
+    }
+    asked_ += count;
+    const auto ahead = static_cast<double>(std::max<std::int64_t>(heard - pushed_, 0));
+    return std::llround(ahead * output_wave_format.rate / 1e9);
 }
 
 namespace {
@@ -31,13 +49,13 @@ struct output_state {
 };
 output_state output;
 
-int play(void* out, void*, unsigned count, double time, RtAudioStreamStatus status, void*)
+int play(void* out, void*, unsigned count, double, RtAudioStreamStatus status, void*)
 {
     auto* const to = static_cast<std::int16_t*>(out);
     std::fill_n(to, std::size_t{count} * 2, std::int16_t{0});
     const std::lock_guard lock(output.mutex);
     const bool has_starved = (status & RTAUDIO_OUTPUT_UNDERFLOW) != 0;
-    const std::int64_t first = output.clock.frame_for(time, has_starved, platform::clock_ns()) * 2;
+    const std::int64_t first = output.clock.frame_for(count, has_starved, platform::clock_ns()) * 2;
     const std::int64_t left = audio_output_samples - first;
     if (left > 0) std::copy_n(output.samples.data() + first, std::min<std::int64_t>(left, count * 2), to);
     return 0;
@@ -72,10 +90,14 @@ bool audio_output_open()
         where.deviceId = device->getDefaultOutputDevice();
         where.nChannels = 2;
         RtAudio::StreamOptions options;
-        options.numberOfBuffers = 4; // with fewer, PulseAudio clicks
-        unsigned frames = 4800;
+        options.numberOfBuffers = buffers;
+        unsigned frames = request_frames;
         device->openStream(&where, nullptr, RTAUDIO_SINT16, static_cast<unsigned>(output_wave_format.rate),
                            &frames, play, nullptr, &options, [](RtAudioError::Type, const std::string&) {});
+        {
+            const std::lock_guard lock(output.mutex);
+            output.clock.restart();
+        }
         device->startStream();
         return device->isStreamRunning();
     } catch (const RtAudioError&) {

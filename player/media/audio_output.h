@@ -24,12 +24,15 @@ class audio_clock
 {
   public:
     void push(std::int64_t moment) { pushed_ = moment; }
-    // The first sample frame for a request that comes now. `stream_time` counts the seconds that were asked
-    // for before: the device asks early, and begins with several requests at once. `has_starved` says that it
-    // ran out of sound.
-    std::int64_t frame_for(double stream_time, bool has_starved, std::int64_t now);
+    void restart() { requests_ = 0; }
+    // The first sample frame for a request of so many that comes now. `has_starved` says that the device ran
+    // out of sound.
+    std::int64_t frame_for(std::int64_t count, bool has_starved, std::int64_t now);
 
   private:
     std::int64_t pushed_ = 0;
-    std::int64_t begin_ = 0; // when the stream's first sample is heard, but for what the device takes itself
+    std::int64_t begin_ = 0; // when the first sample of all requests would be heard
+    std::int64_t asked_ = 0; // in sample frames
+    std::int64_t requests_ = 0;
+    std::int64_t earliest_ = 0; // how far ahead requests come, lately
 };
