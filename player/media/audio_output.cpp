@@ -13,10 +13,12 @@
 #include <memory>
 #include <mutex>
 
-// The device asks for a tenth of a second as soon as it has room for it, and then still holds three others.
+// The device asks for a tenth of a second at a time.
 static constexpr int request_frames = output_wave_format.rate / 10;
 static constexpr int buffers = 4; // with fewer, PulseAudio clicks
-static constexpr std::int64_t held = (buffers - 1) * 100'000'000;
+// From a request until it is heard, in nanoseconds: measured with PulseAudio, which keeps a part of its own
+// for the card.
+static constexpr std::int64_t delay = 500'000'000;
 
 std::int64_t audio_clock::frame_for(std::int64_t count, bool has_starved, std::int64_t now)
 {
@@ -29,7 +31,7 @@ std::int64_t audio_clock::frame_for(std::int64_t count, bool has_starved, std::i
     // late, but never early.
     earliest_ = std::max(earliest_, heard - now);
     if (++requests_ % 10 == 0 && (requests_ == 10 || requests_ % 50 == 0)) {
-        if (const std::int64_t off = held - earliest_; std::abs(off) > 30'000'000) {
+        if (const std::int64_t off = delay - earliest_; std::abs(off) > 30'000'000) {
             begin_ += off;
             heard += off;
         }
