@@ -22,8 +22,8 @@ Every file tests/NAME_test.py is one test for ctest (`./check -R tests.NAME`); w
             self.assertEqual(player.wait(), 0)
 
 Each test has a folder of its own (self.folder) that is the programs' home folder and their current one, so that
-nobody's settings are read or changed. Windows live on a screen of this test file's own: 1920 x 1080 at 96 dpi, with
-a window manager. When a test fails, a picture of that screen is left in build/failed/.
+nobody's settings are read or changed. Windows live on a screen of this test file's own: 1920 x 1080 at 96 dpi unless
+the class says otherwise, with a window manager. When a test fails, a picture of that screen is left in build/failed/.
 """
 
 import atexit
@@ -66,10 +66,10 @@ def wait_for(condition, what, seconds=30):
 class Screen:
     """An X server with a window manager, ended with this process however that ends."""
 
-    def __init__(self):
+    def __init__(self, size, dpi):
         number, report = os.pipe()
         self.home = tempfile.TemporaryDirectory(prefix="zantor-screen-")
-        self.processes = [self._start("Xvfb", "-displayfd", str(report), "-screen", "0", "1920x1080x24", "-dpi", "96",
+        self.processes = [self._start("Xvfb", "-displayfd", str(report), "-screen", "0", f"{size}x24", "-dpi", str(dpi),
                                       "-nolisten", "tcp", "-noreset", pass_fds=[report])]
         os.close(report)
         with os.fdopen(number) as pipe:
@@ -230,7 +230,8 @@ class InstallerTest(ProgramTest):
 
 
 class PlayerTest(ProgramTest):
-    screen = None  # one for the whole file, made when a test first needs it
+    screens = {}  # one of each kind for the whole file, made when a test first needs it
+    screen_size, dpi = "1920x1080", 96  # for tests that need another one
 
     def run(self, result=None):
         self.result = result
@@ -246,8 +247,10 @@ class PlayerTest(ProgramTest):
 
     def start_player(self, *words, tracer=(), **environment):
         """Starts the player on the screen; the test's end ends it. A tracer is a command that runs it."""
-        if not PlayerTest.screen:
-            PlayerTest.screen = Screen()
+        kind = self.screen_size, self.dpi
+        if kind not in self.screens:
+            self.screens[kind] = Screen(*kind)
+        self.screen = self.screens[kind]
         program = Program(self.screen, [*tracer, programs / "zantorplayer", *words], self.folder,
                           self.environment(DISPLAY=self.screen.name, **environment))
         self.addCleanup(program.end)
@@ -265,12 +268,12 @@ class PlayerTest(ProgramTest):
 
 
 class ViewTest(PlayerTest):
-    """A player on the screen. Places are those of its first view, 1360 x 920 without the menu bar."""
+    """A player on the screen. Places are those of its first view, 1360 x 920 at 96 dpi without the menu bar."""
 
     def start(self, *words, **environment):
         self.player = self.start_player("--transient", *words, **environment)
         self.window = self.player.window()
-        self.top = self.window.size[1] - 920
+        self.top = self.window.size[1] - 920 * self.dpi // 96
 
     def tell(self, *words):
         self.run_player("--attach", *words)

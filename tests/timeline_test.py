@@ -23,6 +23,15 @@ class Timeline(ViewTest):
             self.expect(value, f"global:{field}")
 
 
+class LargeInterface(ViewTest):
+    screen_size, dpi = "3840x2160", 192
+
+    def test_click_on_axis(self):
+        self.start()
+        self.click((1254, 1788))
+        self.expect("100", "global:frame")
+
+
 class Rows(ViewTest):
     def test_bodies_move_and_are_trimmed(self):
         self.start(*two_layers)
@@ -32,6 +41,13 @@ class Rows(ViewTest):
         self.expect("0 1", "selected:begin", "global:selected")
         self.drag((196, 883), (250, 883))
         self.expect("5", "selected:in_point")
+
+    def test_layers_may_go_while_one_is_held(self):
+        self.start(*two_layers)
+        self.window.tool("xdotool mousemove --window WINDOW {} {} mousedown 1".format(*self.place((400, 883))))
+        self.tell("--layer_delete_all", "--new_adjustment_layer=200,200,50")
+        self.window.tool("xdotool mousemove --window WINDOW {} {} mouseup 1".format(*self.place((500, 883))))
+        self.expect("1 50 0", "layer_count", "1:length", "1:begin")
 
     def test_a_drag_hides_and_shows_several_layers(self):
         self.start(*["--new_adjustment_layer=200,200,100"] * 5)

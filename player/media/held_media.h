@@ -46,8 +46,13 @@ struct held_media {
     mutable std::int64_t failed_time = 0;
 
     mutable std::vector<frame_state_type> frame_states; // one for each source frame
-    std::vector<std::int16_t> waveform_peaks;           // -1: not computed
-    double waveform_loaded = -1;
+    // The sound as its track shows it: the highest sample at each column on the axis, -1 where it isn't
+    // known.
+    std::vector<std::int16_t> waveform_peaks;
+    std::int64_t waveform_first = 0; // the first column and how many there are, on and off the axis
+    std::int64_t waveform_width = 0;
+    double waveform_loaded = -1; // seconds of the clip
+    double waveform_level = 0;   // its highest sample, as 0 to 1
     std::shared_ptr<folder_watch> watcher;
     std::shared_ptr<img::image> direct_source_image; // decoded without the cache
     cache_key direct_source_key;

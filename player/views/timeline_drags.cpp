@@ -78,7 +78,8 @@ class tm_drag_handler_0 final : public timeline_end_drag
     void draw(ui::point, img::image& target) override
     {
         const int first = document_.limit_trim(frames_), x = bar_.x_of(first);
-        draw_skin_image(target, {x - 5, bar_.centre.y}, "tm_handle_left_drag");
+        draw_skin_image(target, {x - math::truncated(5 * jiv::shell.ui_scale()), bar_.centre.y},
+                        "tm_handle_left_drag");
         draw_frame_number(target, x, first);
     }
 };

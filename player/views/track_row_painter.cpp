@@ -1,15 +1,17 @@
 #include "player/views/track_row_painter.h"
 
+#include "platform/system.h"
 #include "player/document/shell_services.h"
 #include "player/image/compositing.h"
 #include "player/image/skin.h"
 #include "player/image/text_drawing.h"
+#include "player/media/wave_context.h"
 #include "player/views/timeline_bar.h"
+#include "player/views/track_waveform.h"
 #include "player/widgets/ui_colors.h"
 #include "player/widgets/ui_object.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 
@@ -60,6 +62,28 @@ void draw_switch(img::image& target, ui::point centre, bool on, int value, const
         img::composite_mask_in_color(target, *icon, centre, color, alpha);
 }
 
+double loaded_share(const wave_context& clip)
+{
+    const double whole = wave_context_duration(clip);
+    return whole > 0 ? wave_context_loaded_duration(clip) / whole : 1;
+}
+
+// Below the loudspeaker of a sound that is still being loaded.
+void draw_progress(img::image& target, ui::point centre, double share)
+{
+    const double s = jiv::shell.ui_scale();
+    const int room = truncated(21 * s), left = centre.x - room / 2, top = centre.y + truncated(7 * s);
+    const int width = truncated(truncated((room - s) * share + 0.5 * s) + s);
+    img::fill_rect(target, {left, top, left + width, top + truncated(3 * s)}, ui::colors::highlight);
+}
+
+// An opacity that comes and goes every two seconds.
+std::uint8_t pulse()
+{
+    const auto phase = static_cast<int>(platform::clock_ms() % 2000);
+    return static_cast<std::uint8_t>(25 + (phase <= 1000 ? phase : 2000 - phase) * 230 / 1000);
+}
+
 std::u16string effect_letters(const track_info& layer)
 {
     constexpr const char16_t* blend[] = {u"N", u"A", u"M", u"S", u"D"};
@@ -88,33 +112,19 @@ void paint_header(img::image& target, const jiv::state& document, const track_ro
     const char letter = document.comparison_letter(layer.id);
     if (letter != ' ') write(33, std::u16string(1, letter), "default");
     if (layer.has_video()) draw_switch(target, cell(55), layer.visible, layer.opacity, "visible", colors);
-    if (layer.has_audio()) draw_switch(target, cell(80), layer.audible, layer.volume, "audible", colors);
+    if (layer.has_audio()) {
+        row_colors shown = colors;
+        const double loaded = loaded_share(*layer.audio_clip);
+        if (loaded < 1) {
+            draw_progress(target, cell(80), loaded);
+            shown.switched_on.alpha = shown.switched_off.alpha = pulse();
+        }
+        draw_switch(target, cell(80), layer.audible, layer.volume, "audible", shown);
+    }
     write(99, effect_letters(layer), "track.effect");
 }
 
 // --- The body
-
-// The layer in window columns, as far as they lie on the axis.
-struct body_columns {
-    body_columns(const track_rows& rows, const track_info& layer)
-        : left(std::max(rows.body_left(layer), rows.axis_left)),
-          right(std::min(rows.body_right(layer), rows.axis_left + rows.axis_length))
-    {
-        const auto column = [&](double frame) { return std::clamp(rows.x_of(frame), left, right); };
-        if (left >= right) return;
-        in = column(layer.timeline_in_point());
-        out = column(layer.timeline_out_point());
-        cycle_end = column(layer.begin + double(layer.length()));
-        faded_in = std::min(column(layer.timeline_in_point() + double(layer.fade_in)), out);
-        faded_out = std::max(column(layer.timeline_out_point() - double(layer.fade_out)), faded_in);
-    }
-    bool plays_at(int x) const { return x >= in && x < out; }
-
-    int left, right; // right is exclusive
-    int in = 0, out = 0;
-    int cycle_end = 0; // of the first one
-    int faded_in = 0, faded_out = 0;
-};
 
 // Columns from one to another in a band of the row.
 struct band {
@@ -127,18 +137,15 @@ struct band {
 };
 
 // Which frames are in memory. Neighbouring columns of one colour are painted together.
-void paint_cached_frames(const band& strip, track_info& layer, const track_rows& rows,
-                         const body_columns& body, cache_resolution_type resolution, lib::color cached)
+void paint_cached_frames(const band& strip, track_info& layer, const body_columns& body,
+                         cache_resolution_type resolution, lib::color cached)
 {
     constexpr lib::color unplayed{255, 83, 83, 86};
     const frame_state_type whole = layer.cache_state(resolution);
     if (whole == frame_state_type::absent) return;
-    const double begin = rows.axis_left + std::round(layer.begin * rows.pixels_per_frame);
-    const int length = layer.length();
     const auto state_at = [&](int x) {
         if (whole != frame_state_type::unknown) return whole;
-        const double in_cycle = std::fmod((x - begin) / rows.pixels_per_frame, length);
-        return layer.frame_state(truncated(in_cycle * layer.frames / length), resolution);
+        return layer.frame_state(truncated(body.source_frame_at(x)), resolution);
     };
     const auto color_at = [&](int x) {
         const frame_state_type state = state_at(x);
@@ -185,7 +192,8 @@ void paint_body(img::image& target, jiv::state& document, const track_rows& rows
         const band middle{target, top + truncated(s), truncated(height - 2 * s)};
         middle.fill(body.left, body.right, trimmed);
         middle.fill(body.in, std::min(body.cycle_end, body.out), colors.played);
-        paint_cached_frames({target, top + truncated(height - 5 * s), truncated(4 * s)}, layer, rows, body,
+        if (layer.has_audio()) paint_waveform(target, layer, body, top);
+        paint_cached_frames({target, top + truncated(height - 5 * s), truncated(4 * s)}, layer, body,
                             document.cache_resolution(), colors.cached);
         const band fades{target, top + truncated(s), truncated(3 * s)};
         fades.fill(body.in, body.faded_in, colors.fade);
