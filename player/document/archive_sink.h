@@ -5,14 +5,14 @@
 #include "player/document/record.h"
 #include "player/image/color.h"
 #include "player/image/image_record.h"
+#include "player/media/shared_image.h"
 #include "player/media/track_info.h"
-#include "player/media/wave_context.h"
+#include "player/media/wave_record.h"
 
 #include <array>
 #include <map>
 #include <memory>
 #include <set>
-#include <span>
 #include <string>
 #include <type_traits>
 #include <utility>
@@ -61,17 +61,17 @@ class archive_sink
     }
     void put(const std::shared_ptr<wave_context>& clip)
     {
-        const wave_format format = clip ? wave_context_format(*clip) : wave_format();
-        archive_.write_type_version(typeid(wave_format), 0);
-        put(format.rate);
-        put(format.bits);
-        put(format.channels);
-        put(clip ? wave_context_samples(std::as_const(*clip)) : std::span<const unsigned char>());
+        if (clip)
+            write_wave_record(archive_, *clip);
+        else
+            write_wave_record(archive_, wave_format(), {});
     }
-    void put(std::span<const unsigned char> bytes)
+    void put(const std::shared_ptr<shmem_context>& block)
     {
-        archive_.write_sequence_size(std::ssize(bytes));
-        archive_.write_bytes(bytes.data(), std::ssize(bytes));
+        if (block)
+            write_shared_image_record(archive_, *block);
+        else
+            archive_.write_sequence_size(0);
     }
     void put(const std::vector<std::uint16_t>& values)
     {

@@ -101,6 +101,8 @@ struct record<track_info> {
         to("range", from.range);
         to("names", from.names);
         to("vdev", from.vdev);
+        if constexpr (Sink::holds_media)
+            if (from.stored_source_type() == ti_source_type::shmem) to("shmem", from.shmem_source);
     }
 
     template <class Sink>

@@ -106,7 +106,7 @@ void track_info::relocate_source(const std::string& folder, bool force)
         else if (is_directory(own_folder))
             path = join_path(own_folder, {});
     } else if (is_image_like(source_type) || source_type == ti_source_type::wave ||
-               source_type == ti_source_type::none) {
+               (source_type == ti_source_type::none && !path.starts_with("shm:/"))) {
         if (!force && is_regular_file(path)) return;
         const auto [parent, file] = split_path(path);
         const std::string beside = join_path(folder, file);

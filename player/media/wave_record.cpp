@@ -11,7 +11,7 @@ void write_wave_format(io::binary_archive_writer& archive, const wave_format& fo
 
 wave_format read_wave_format(io::binary_archive_reader& archive)
 {
-    archive.read_type_version(typeid(wave_format));
+    archive.read_type_version(typeid(wave_format), 0);
     wave_format format;
     for (std::int32_t* value : {&format.rate, &format.bits, &format.channels})
         *value = static_cast<std::int32_t>(archive.read_u32());

@@ -17,7 +17,7 @@ bool is_relative(const std::string& path)
 void join_relative_paths(jiv::state& document, const std::string& folder)
 {
     for (track_info& layer : document.tracks_)
-        if (layer.source_type != ti_source_type::shmem && is_relative(layer.path))
+        if (!layer.path.starts_with("shm:/") && is_relative(layer.path))
             layer.path = join_path(folder, layer.path);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "player/document/layer_record.h"
+#include "player/media/source_opening.h"
 #include "player/persistence/source.h"
 #include "player/persistence/transfer_reader.h"
 
@@ -78,8 +79,11 @@ void read_fields(Source& from, track_info& to, int version)
     from(to.names);
     if (version >= 9) from(to.vdev);
     if constexpr (Source::holds_media)
-        if (version >= 6 && to.source_type == ti_source_type::shmem)
-            from.template skip<std::vector<std::uint8_t>>();
+        if (version >= 6 && to.source_type == ti_source_type::shmem) {
+            // Empty when its renderer had gone: that may be back.
+            const auto block = from.template take<std::vector<std::uint8_t>>();
+            if (!block.empty()) open_stored_shared_memory(to, block);
+        }
 
     from(to.begin, to.retime, to.sbegin_f, to.send_f, to.name, to.pos);
     from(one_of(to.alpha_type, 3, img::alpha_type::pm), one_of(to.blend_type, 5, img::blend_type::normal));

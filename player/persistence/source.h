@@ -8,7 +8,7 @@
 #include "player/image/color.h"
 #include "player/image/image_record.h"
 #include "player/media/track_info.h"
-#include "player/media/wave_context.h"
+#include "player/media/wave_record.h"
 #include "player/persistence/from_string.h"
 
 #include <array>
@@ -184,13 +184,7 @@ class archive_source : public source<archive_source>
         archive_.read_type_version(typeid(lib::color), 0);
         (*this)(color.alpha, color.red, color.green, color.blue);
     }
-    void get(std::shared_ptr<wave_context>& clip)
-    {
-        archive_.read_type_version(typeid(wave_format), 0);
-        wave_format format;
-        (*this)(format.rate, format.bits, format.channels);
-        clip = make_wave_context(format, take<std::vector<std::uint8_t>>());
-    }
+    void get(std::shared_ptr<wave_context>& clip) { clip = read_wave_record(archive_); }
     // Numbers in one run.
     template <class T>
     requires std::is_arithmetic_v<T>

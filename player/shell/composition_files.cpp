@@ -2,6 +2,7 @@
 
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
+#include "player/document/shell_services.h"
 #include "player/document/state.h"
 #include "player/media/preload.h"
 #include "player/net/usage_report.h"
@@ -114,7 +115,7 @@ bool open_in_place(const std::string& path, jiv::state& opened)
         // Files that have moved are found before anybody tries to open them.
         opened.relink_all_layers(path_directory(path), false);
         for (track_info& layer : opened.tracks_)
-            layer.open_source();
+            if (!layer.shmem_source) layer.open_source();
         opened.find_all_versions();
         return true;
     } catch (const std::exception&) {
@@ -140,6 +141,7 @@ bool open(const std::string& path, bool named)
         set_current_composition_path(path);
         add_recent_entry("open", path, 0);
     }
+    if (document.has_audible_audio()) jiv::shell.open_sound();
     if (document.automatic_preload()) document.preload_all_layers();
     request_repaint();
     return true;
