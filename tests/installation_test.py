@@ -158,6 +158,37 @@ class Installation(InstallerTest):
         self.assertEqual(self.uninstall(), removed)
         self.assertFalse(self.place.exists())
 
+    def test_values_say_where_files_go(self):
+        follow = "".join(f"<Value Name='{name}' DataType='value' Recalculate='1'>{text}</Value>" for name, text in [
+            ("BIN_DIR", "$DIR/bin"), ("PLUGIN_DIR", "$BIN_DIR/p"), ("LIB_DIR", "$PLUGIN_DIR/l")])
+        usual = self.target / "usual"
+        usual.mkdir()
+        (usual / "install.log").write_text("mine")
+        packed = self.pack("<FN Dest='[LIB_DIR]'>a</FN><FN Dest='[DIR]' Condition=\"'[DIR]'==''\">b</FN>",
+                           {"a": "a", "b": "b"}, f"<Value Name='DIR' DataType='value'>{usual}</Value>{follow}")
+        self.place = self.target / "o'brien"
+        self.assertEqual(self.install(packed).stdout, success)
+        self.assertEqual((self.place / "bin/p/l/a").read_text(), "a")
+        self.assertFalse((self.place / "b").exists())
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(self.left(), ["usual", "usual/install.log"])
+
+    def test_passwords_stay_out_of_sight(self):
+        answers = self.folder / "answers.xml"
+        answers.write_text("<DefValues><Value Name='SECRET' DataType='value' Literal='1'>open//$sesame</Value></DefValues>")
+        secret = ("<Value Name='SECRET' DataType='value'/>", "<Ask><Field Type='Password'>SECRET</Field></Ask>")
+        for hidden in (False, True):
+            more = "</DefValues><InstallerExcludeVariables><V>SECRET</V></InstallerExcludeVariables><DefValues>"
+            packed = self.pack("", {}, secret[0] + more * hidden, dialogs=secret[1])
+            done = self.install(packed, f"-configFile={answers}", "-debug=2")
+            self.assertIn(success, done.stdout)
+            debug, = self.folder.rglob("installer_debug_*.log")
+            self.assertIn('[SECRET] = "***"', debug.read_text())
+            self.assertNotIn("sesame", debug.read_text())
+            debug.unlink()
+            self.assertEqual(["VAR", "SECRET", "open//$sesame"] in self.log(), not hidden)
+            self.assertEqual(self.uninstall(), removed)
+
     def test_questions(self):
         fields = "".join(f"<Field Type='{kind}' Label='{label}' {more}>{name}</Field>" for kind, label, name, more in [
             ("CheckBox", "Docs", "DOCS", ""), ("RadioButtons", "Kind", "KIND", "Content='a;b;c' Enable=\"1|'a'=='b'|1\""),
