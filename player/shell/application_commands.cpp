@@ -6,6 +6,7 @@
 #include "player/net/http_server.h"
 #include "player/shell/command_line.h"
 #include "player/shell/commands.h"
+#include "player/shell/file_dialogs.h"
 #include "player/shell/main_window.h"
 
 #include <cstdio>
@@ -45,11 +46,18 @@ bool print(const std::string& text)
     return true;
 }
 
+void choose_command_file()
+{
+    std::string path;
+    if (open_command_file_dialog(path)) run_command_file(path);
+}
+
 } // namespace
 
 void register_application_commands()
 {
     register_commands({
+        {"execute_cmdfile", "Opens the Execute Command File dialog", choose_command_file},
         {"cmdfile=filename", "Execute the commands from 'filename'",
          [](const std::string& path) { return run_command_file(path), true; }},
         {"window_size=W,H", "Set window size to W,H", set_size},

@@ -4,10 +4,12 @@
 #include "player/document/shell_services.h"
 #include "player/net/http_server.h"
 #include "player/shell/color_choice.h"
+#include "player/shell/file_dialogs.h"
 #include "player/shell/heartbeat.h"
 #include "player/shell/main_window.h"
 #include "player/shell/pixel_readout.h"
 #include "player/shell/popup_menus.h"
+#include "player/shell/small_dialogs.h"
 #include "player/shell/ui_scale.h"
 #include "player/shell/view.h"
 #include "player/shell/window_areas.h"
@@ -63,6 +65,11 @@ void connect_document()
         color = held.value_or(color);
         return held.has_value();
     };
+    jiv::shell.edit_text = edit_text_dialog;
+    jiv::shell.choose_font = choose_font_dialog;
+    jiv::shell.choose_lookup_table = show_import_lookup_table_dialog;
+    jiv::shell.name_lookup_table = show_export_lookup_table_dialog;
+    jiv::shell.choose_ocio_settings = ocio_settings_dialog;
     jiv::shell.caching_switched = [](bool on) {
         areas().option_bar.show_button(option_area::preload_button, on);
     };

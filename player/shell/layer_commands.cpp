@@ -1,9 +1,12 @@
+#include "player/base/messages.h"
 #include "player/commands/command_table.h"
 #include "player/shell/color_choice.h"
 #include "player/shell/command_line.h"
 #include "player/shell/commands.h"
+#include "player/shell/file_dialogs.h"
 #include "player/shell/recent_layers.h"
 #include "player/shell/selected_layer.h"
+#include "player/shell/small_dialogs.h"
 
 #include <cstdio>
 
@@ -34,6 +37,33 @@ auto replace_with(bool single_image)
         replace_selected_layer_and_remember(media_path(path), single_image);
         return true;
     };
+}
+
+void choose_layer()
+{
+    std::string path;
+    if (open_media_dialog(path, translate("add_layer_title")))
+        open_or_add_layer_by_path(path, false, false, false);
+}
+
+// Several layers take their files from another folder.
+void choose_replacement(state& state)
+{
+    if (state.selected_layer()) {
+        std::string path = selected_layer_source_path(state);
+        if (open_media_dialog(path, translate("layer_replace_with_title")))
+            replace_selected_layer_and_remember(path, false);
+    } else if (state.has_selection()) {
+        std::string folder;
+        if (choose_directory_dialog(translate("selection_replace_with_title"), folder))
+            replace_selected_layers_folder(folder);
+    }
+}
+
+void new_text_layer(state& state)
+{
+    std::u16string text;
+    if (edit_text_dialog(text)) state.add_text_layer(text);
 }
 
 // "right,-4": the layer's edge lies on the mask's, moved by so many pixels.
@@ -84,10 +114,14 @@ void register_layer_commands()
         {"new_brush_layer", "Adds a new brush layer", add_covering(&state::add_brush_layer)},
         {"new_brush_sequence_layer", "Adds a new brush sequence layer",
          add_covering(&state::add_brush_sequence_layer)},
+        {"new_text_layer", "Adds a new text layer", new_text_layer},
         {"clear_canvas", "Clear layer canvas", &state::clear_brush_frame,
          &state::selected_layer_has_painting},
         {"internal.set_brush_color", "~", [] {}, &state::can_paint_selected_layer},
         {"internal_copy_color", "~", internal_copy_color},
+        {"add_layer", "Open the Add Layer dialog", choose_layer},
+        {"layer_replace_with", "Open the Replace With... dialog and replace the current layer",
+         choose_replacement, &state::has_selection},
         {"layer_replace_with=filename", "Replace the current layer with 'filename'", replace_with(false)},
         {"layer_replace_with_image=filename",
          "Replace the current layer with 'filename', treating it as a still image", replace_with(true)},

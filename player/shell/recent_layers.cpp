@@ -1,5 +1,7 @@
 #include "player/shell/recent_layers.h"
 
+#include "player/base/command_messages.h"
+#include "player/base/paths.h"
 #include "player/document/state.h"
 #include "player/persistence/recent_files.h"
 
@@ -17,6 +19,21 @@ bool replace_selected_layer_and_remember(const std::string& path, bool still)
     if (!jiv::document().replace_selected_layer(path, still)) return false;
     add_recent_entry("add", path, still);
     return true;
+}
+
+void replace_selected_layers_folder(const std::string& folder)
+{
+    jiv::state& document = jiv::document();
+    for (const int index : document.selection()) {
+        track_info& layer = document.layer_at(index);
+        const std::string file = layer.source_file();
+        if (file.empty()) continue;
+        layer.relocate_source(folder, true);
+        if (layer.source_file() != file)
+            layer.open_source();
+        else if (!file.starts_with(folder))
+            report_open_error(folder + path_filename(file));
+    }
 }
 
 bool add_recent_layer(const std::string& number)

@@ -1,7 +1,11 @@
+#include "player/base/messages.h"
+#include "player/base/paths.h"
+#include "player/base/usage.h"
 #include "player/commands/command_table.h"
 #include "player/shell/commands.h"
+#include "player/shell/file_dialogs.h"
 #include "player/shell/selected_layer.h"
-#include "player/views/render_frame.h"
+#include "player/shell/view.h"
 
 #include <stdexcept>
 
@@ -12,11 +16,12 @@ using jiv::state;
 bool file_failed = false;
 
 // Around a function that writes a file, or throws.
-auto saving(void (*save)(state& state, const std::string& path))
+template <class... Arguments>
+auto saving(void (*save)(state& state, Arguments... arguments))
 {
-    return [save](state& state, const std::string& path) {
+    return [save](state& state, Arguments... arguments) {
         try {
-            save(state, path);
+            save(state, arguments...);
         } catch (...) {
             note_failed_file();
             throw;
@@ -25,20 +30,56 @@ auto saving(void (*save)(state& state, const std::string& path))
     };
 }
 
-void save_frame(state& state, const std::string& path)
+img::image_fp frame_to_save(state& state)
 {
     required_layer(state);
     img::image_fp frame;
     if (!copy_selected_layer_frame_fp(state, frame)) throw std::runtime_error("There is no frame to save");
-    img::save_image_fp(frame, path);
+    return frame;
+}
+
+void save_frame(state& state, const std::string& path)
+{
+    img::save_image_fp(frame_to_save(state), path);
 }
 
 void save_mask(state& state, const std::string& path)
 {
-    const state::size size = state.effective_mask_size();
-    img::image_fp picture = img::construct_image_fp(size.width, size.height, true);
-    views::render_frame(state, picture, state.current_position(), true);
-    img::save_image_fp(picture, path);
+    img::save_image_fp(render_mask_image_fp(state), path);
+}
+
+// The dialogs. What is saved is the picture from before: the document goes on while they are open.
+
+bool ask_for_image(std::string& path, const char* title_key)
+{
+    if (!save_image_dialog(path, translate(title_key))) return false;
+    note_exported_file_type(path_extension(path));
+    return true;
+}
+
+void save_frame_as(state& state)
+{
+    const img::image_fp frame = frame_to_save(state);
+    const bool ignore_alpha = selected_layer_alpha_type(state) == img::alpha_type::ignore;
+    std::string path = selected_layer_frame_stem(state);
+    if (ask_for_image(path, "save_frame_as_title"))
+        img::save_image_fp(frame, path, {}, {.ignore_alpha = ignore_alpha});
+}
+
+void save_mask_as_image(state& state)
+{
+    const img::image_fp picture = render_mask_image_fp(state);
+    std::string path;
+    if (ask_for_image(path, "save_mask_as_image.title"))
+        img::save_image_fp(picture, path, {}, {.ignore_alpha = true});
+}
+
+void save_screen_as(state&)
+{
+    const img::image picture = copy_window_image();
+    std::string path;
+    if (ask_for_image(path, "save_screen_as_title"))
+        img::save_image(picture, path, {}, {.ignore_alpha = true});
 }
 
 } // namespace
@@ -46,6 +87,9 @@ void save_mask(state& state, const std::string& path)
 void register_save_commands()
 {
     register_commands({
+        {"save_screen_as", "Open the Save Screen As dialog", saving(save_screen_as)},
+        {"save_frame_as", "Open the Save Frame As dialog", saving(save_frame_as), selected_layer_has_frame},
+        {"save_mask_as_image", "Opens the Save Mask as Image dialog", saving(save_mask_as_image)},
         {"save_frame_as=filename", "Save the current frame as 'filename'", saving(save_frame)},
         {"save_mask_as_image=filename", "Saves the current mask as 'filename'", saving(save_mask)},
     });

@@ -2,6 +2,7 @@
 
 #include "player/base/paths.h"
 #include "player/export/crop_for_save.h"
+#include "player/views/render_frame.h"
 
 #include <stdexcept>
 
@@ -31,10 +32,20 @@ track_info& required_layer(state& state)
     throw std::runtime_error("Option requires a selected layer");
 }
 
-bool selected_layer_has_frame(state& state)
+img::image_fp render_mask_image_fp(state& state)
 {
-    track_info* const layer = state.selected_layer();
-    return layer && layer->frame_image_at(state.context());
+    const state::size size = state.effective_mask_size();
+    img::image_fp picture = img::construct_image_fp(size.width, size.height, true);
+    views::render_frame(state, picture, state.current_position(), true);
+    return picture;
+}
+
+bool selected_layer_has_frame(const state& state)
+{
+    const track_info* const layer = state.selected_layer();
+    return layer && layer->source_type != ti_source_type::adjustment &&
+           layer->source_type != ti_source_type::wave && layer->source_type != ti_source_type::none &&
+           layer->source_frame_index_at(state.current_position()) >= 0;
 }
 
 bool copy_selected_layer_frame(state& state, img::image& frame)

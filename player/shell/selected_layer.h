@@ -7,9 +7,13 @@
 // For commands that can't do without the selected layer: throws what their user should hear.
 track_info& required_layer(jiv::state& state);
 
+// The composition at the current position, as large as the mask.
+img::image_fp render_mask_image_fp(jiv::state& state);
+
 // What commands ask about the selected layer at the current position. Without one, answers are empty.
 
-bool selected_layer_has_frame(jiv::state& state);
+// Every menu asks this when it opens: nothing is read for it.
+bool selected_layer_has_frame(const jiv::state& state);
 // False when there is no frame to copy. Frames have their full size, whatever size is cached.
 bool copy_selected_layer_frame(jiv::state& state, img::image& frame);
 bool copy_selected_layer_frame_fp(jiv::state& state, img::image_fp& frame);

@@ -15,6 +15,7 @@
 #include <QApplication>
 #include <QWidget>
 
+#include <stdexcept>
 #include <utility>
 
 namespace {
@@ -153,6 +154,18 @@ QWidget* make_view(bool use_opengl)
 const img::image& window_image()
 {
     return the_view().image;
+}
+
+img::image copy_window_image()
+{
+    const ui::point size = view_size();
+    if (size.x <= 0 || size.y <= 0 || window_image().width < size.x)
+        throw std::runtime_error("There is no window to take a picture of");
+    img::image copy = window_image();
+    copy.names[3] = 0;
+    copy.bits[3] = 0;
+    copy.planes[3] = {};
+    return copy;
 }
 
 lib::color window_pixel_at(ui::point at)

@@ -13,6 +13,8 @@ QWidget* make_view(bool use_opengl);
 
 // As last painted.
 const img::image& window_image();
+// Without its alpha, which is 0 where no layer lies. Throws before there is a window.
+img::image copy_window_image();
 lib::color window_pixel_at(ui::point at); // black outside
 
 bool ui_drag_in_progress();

@@ -1,0 +1,72 @@
+#include "player/shell/small_dialogs.h"
+
+#include "player/base/messages.h"
+#include "player/shell/dialog_frame.h"
+#include "player/shell/file_dialogs.h"
+
+#include <QFontDialog>
+#include <QGridLayout>
+#include <QLabel>
+#include <QSlider>
+#include <QSpinBox>
+#include <QTextEdit>
+
+bool edit_text_dialog(std::u16string& text)
+{
+    require_display();
+    dialog_frame dialog(translate("edit_text_title"));
+    dialog.resize(420, 360);
+    auto* const editor = new QTextEdit;
+    editor->setLineWrapMode(QTextEdit::NoWrap);
+    editor->setAcceptRichText(false);
+    editor->setPlainText(QString::fromStdU16String(text));
+    dialog.layout.addWidget(editor);
+    dialog.add_buttons();
+    if (!dialog.exec()) return false;
+    text = editor->toPlainText().toStdU16String();
+    return true;
+}
+
+bool video_compression_dialog(int& quality)
+{
+    require_display();
+    dialog_frame dialog(translate("Video Compression"));
+    auto* const slider = new QSlider(Qt::Horizontal);
+    slider->setRange(0, 100);
+    slider->setMinimumWidth(256);
+    auto* const number = new QSpinBox;
+    number->setRange(0, 100);
+    number->setMinimumWidth(32);
+    number->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    slider->setValue(quality);
+    number->setValue(quality);
+    QObject::connect(slider, &QSlider::valueChanged, number, &QSpinBox::setValue);
+    QObject::connect(number, QOverload<int>::of(&QSpinBox::valueChanged), slider, &QSlider::setValue);
+
+    auto* const grid = new QGridLayout;
+    grid->addWidget(new QLabel(QString::fromStdU16String(translate("sfn.quality_label"))), 0, 0);
+    grid->addWidget(slider, 0, 1);
+    grid->addWidget(number, 0, 2);
+    dialog.layout.addLayout(grid);
+    dialog.add_line();
+    dialog.add_buttons();
+    dialog.fix_size();
+    if (!dialog.exec()) return false;
+    quality = slider->value();
+    return true;
+}
+
+bool choose_font_dialog(text_style& style)
+{
+    require_display();
+    const QFont font(QString::fromStdString(style.font), style.size, style.bold ? QFont::Bold : QFont::Normal,
+                     style.italic);
+    bool accepted = false;
+    const QFont chosen = QFontDialog::getFont(&accepted, font, dialog_parent());
+    if (!accepted) return false;
+    style.font = chosen.family().toStdString();
+    style.size = chosen.pointSize();
+    style.bold = chosen.weight() > QFont::Normal;
+    style.italic = chosen.style() != QFont::StyleNormal;
+    return true;
+}

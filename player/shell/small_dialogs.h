@@ -1,0 +1,14 @@
+#pragma once
+
+#include "player/document/shell_services.h"
+
+#include <string>
+
+// Dialogs made of the toolkit's own widgets. False, and all as it was, when their user gives up. Like those
+// for files they throw where there is no display.
+
+bool edit_text_dialog(std::u16string& text);
+bool video_compression_dialog(int& quality); // 0 to 100
+bool choose_font_dialog(text_style& style);  // family, size, bold and italic
+// What to take from a configuration of OpenColorIO. One that can't be read is reported.
+bool ocio_settings_dialog(const std::string& path, jiv::ocio_settings& settings);
