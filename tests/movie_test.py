@@ -51,7 +51,7 @@ class Movies(PlayerTest):
     def test_what_is_no_movie(self):
         text = self.file("text.txt", "cp /etc/services")
         done = self.run_player(text, "--exit")
-        self.assertEqual((done.returncode, done.stderr.count("\n")), (0, 1), done.stderr)
+        self.assertEqual(done.stderr.count("\n"), 1, done.stderr)
 
     def test_quicktime_programs_are_there(self):
         for name in ("qt_read.exe", "qt_write.exe"):

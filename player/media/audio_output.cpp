@@ -16,9 +16,9 @@
 // The device asks for a tenth of a second at a time.
 static constexpr int request_frames = output_wave_format.rate / 10;
 static constexpr int buffers = 4; // with fewer, PulseAudio clicks
-// From a request until it is heard, in nanoseconds: measured with PulseAudio, which keeps a part of its own
-// for the card.
-static constexpr std::int64_t delay = 500'000'000;
+// From a request until it is heard, in nanoseconds. It comes when one buffer is empty, and the others are
+// first.
+static constexpr std::int64_t delay = (buffers - 1) * 100'000'000;
 
 std::int64_t audio_clock::frame_for(std::int64_t count, bool has_starved, std::int64_t now)
 {
@@ -27,19 +27,27 @@ std::int64_t audio_clock::frame_for(std::int64_t count, bool has_starved, std::i
         asked_ = requests_ = earliest_ = 0;
     }
     std::int64_t heard = begin_ + asked_ * 1'000'000 / 48;
-    // Streams take their time to start, and a device's second isn't quite ours. A busy machine makes requests
-    // late, but never early.
+    // Streams take their time to start, so the second second tells how far ahead they ask. Later only a
+    // device whose clock isn't ours is corrected, as that is heard. A busy machine makes requests late, but
+    // never early.
+    constexpr int started = 8;
+    constexpr int settled = 18;
     earliest_ = std::max(earliest_, heard - now);
-    if (++requests_ % 10 == 0 && (requests_ == 10 || requests_ % 50 == 0)) {
-        if (const std::int64_t off = delay - earliest_; std::abs(off) > 30'000'000) {
+    if (++requests_ == started) earliest_ = 0;
+    if (requests_ == settled || requests_ % 100 == 0) {
+        const std::int64_t off = delay - earliest_;
+        if (requests_ == settled || std::abs(off) > 250'000'000) {
             begin_ += off;
             heard += off;
         }
         earliest_ = 0;
     }
     asked_ += count;
-    const auto ahead = static_cast<double>(std::max<std::int64_t>(heard - pushed_, 0));
-    return std::llround(ahead * output_wave_format.rate / 1e9);
+    if (heard < pushed_) { // what is heard begins now, and goes on from there
+        begin_ += pushed_ - heard;
+        heard = pushed_;
+    }
+    return std::llround(static_cast<double>(heard - pushed_) * output_wave_format.rate / 1e9);
 }
 
 namespace {
