@@ -6,13 +6,14 @@ two_layers = ["--new_adjustment_layer=200,200,100"] * 2
 
 
 class Timeline(ViewTest):
+    # Two presses in one place are a double click when they come quickly.
+
     def test_axis_and_work_area(self):
         self.start()
-        self.click((627, 894))
-        self.expect("100", "global:frame")
         end = (1273, 894)
         self.drag(end, (1058, 829))  # too far above to mean it
-        self.expect("250", "global:wa_end")
+        self.click((627, 894))
+        self.expect("100 250", "global:frame", "global:wa_end")
         self.drag(end, (1058, 894))
         self.expect("200", "global:wa_end")
 
@@ -52,12 +53,13 @@ class Rows(ViewTest):
     def test_a_drag_hides_and_shows_several_layers(self):
         self.start(*["--new_adjustment_layer=200,200,100"] * 5)
         opacities = [f"{i}:opacity" for i in range(1, 6)]
-        eye = (140, 823)
-        self.drag(eye, (181, 903))  # too far beside them
+        first, last = (140, 823), (140, 903)
+        self.drag((140, 863), (181, 903))  # too far beside them
         self.expect("100 100 100 100 100", *opacities)
-        for value in ["0", "100"]:
-            self.drag(eye, (140, 903))
-            self.expect(" ".join([value] * 5), *opacities)
+        self.drag(first, last)
+        self.expect("0 0 0 0 0", *opacities)
+        self.drag(last, first)
+        self.expect("100 100 100 100 100", *opacities)
 
 
 if __name__ == "__main__":

@@ -5,7 +5,6 @@
 #include "player/image/compositing.h"
 #include "player/image/skin.h"
 #include "player/image/text_drawing.h"
-#include "player/media/wave_context.h"
 #include "player/views/timeline_bar.h"
 #include "player/views/track_waveform.h"
 #include "player/widgets/ui_colors.h"
@@ -62,12 +61,6 @@ void draw_switch(img::image& target, ui::point centre, bool on, int value, const
         img::composite_mask_in_color(target, *icon, centre, color, alpha);
 }
 
-double loaded_share(const wave_context& clip)
-{
-    const double whole = wave_context_duration(clip);
-    return whole > 0 ? wave_context_loaded_duration(clip) / whole : 1;
-}
-
 // Below the loudspeaker of a sound that is still being loaded.
 void draw_progress(img::image& target, ui::point centre, double share)
 {
@@ -114,7 +107,7 @@ void paint_header(img::image& target, const jiv::state& document, const track_ro
     if (layer.has_video()) draw_switch(target, cell(55), layer.visible, layer.opacity, "visible", colors);
     if (layer.has_audio()) {
         row_colors shown = colors;
-        const double loaded = loaded_share(*layer.audio_clip);
+        const double loaded = layer.audio_load_progress();
         if (loaded < 1) {
             draw_progress(target, cell(80), loaded);
             shown.switched_on.alpha = shown.switched_off.alpha = pulse();

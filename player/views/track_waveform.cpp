@@ -5,8 +5,6 @@
 #include "player/media/wave_context.h"
 
 #include <algorithm>
-#include <array>
-#include <cstdlib>
 
 namespace {
 
@@ -39,16 +37,6 @@ void keep_peaks(held_media& held, const wave_context& clip, const body_columns& 
     held.waveform_width = width;
 }
 
-int peak_level_at(const track_info& layer, double source_frame)
-{
-    std::array<std::int16_t, 32> samples{};
-    wave_context_read(*layer.audio_clip, source_frame * 100 / std::max(layer.fpcs, 1), 1, samples, false);
-    int peak = 0;
-    for (const int sample : samples)
-        peak = std::max(peak, std::abs(sample));
-    return std::min(peak, 32767);
-}
-
 } // namespace
 
 void paint_waveform(img::image& target, track_info& layer, const body_columns& body, int row_top)
@@ -65,7 +53,7 @@ void paint_waveform(img::image& target, track_info& layer, const body_columns& b
     constexpr lib::color played{255, 64, 64, 64}, repeated{255, 88, 100, 112}, silent{255, 120, 109, 97};
     for (int x = std::max(body.left, 0); x < std::min(body.right, target.width); ++x) {
         std::int16_t& peak = held.waveform_peaks[static_cast<std::size_t>(x - body.left)];
-        if (peak < 0) peak = static_cast<std::int16_t>(peak_level_at(layer, body.source_frame_at(x)));
+        if (peak < 0) peak = static_cast<std::int16_t>(layer.peak_level_at(body.source_frame_at(x)));
         const int length = (peak * scale + 16383) / 32768;
         if (length <= 0) continue;
         const lib::color color = !body.plays_at(x) ? silent : x < body.cycle_end ? played : repeated;
