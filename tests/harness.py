@@ -268,12 +268,13 @@ class PlayerTest(ProgramTest):
 
 
 class ViewTest(PlayerTest):
-    """A player on the screen. Places are those of its first view, 1360 x 920 at 96 dpi without the menu bar."""
+    """A player on the screen. Places are those of its view, which has 1360 x 920 at 96 dpi below the menu bar."""
 
     def start(self, *words, **environment):
-        self.player = self.start_player("--transient", *words, **environment)
+        self.top = 6 + 14 * self.dpi // 96  # the menu bar's height
+        size = f"{1360 * self.dpi // 96},{920 * self.dpi // 96 + self.top}"
+        self.player = self.start_player("--transient", f"--window_size={size}", *words, **environment)
         self.window = self.player.window()
-        self.top = self.window.size[1] - 920 * self.dpi // 96
 
     def tell(self, *words):
         self.run_player("--attach", *words)

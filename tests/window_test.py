@@ -30,7 +30,7 @@ class Window(PlayerTest):
     def test_opens_as_its_first_words_say(self):
         frame = self.file("frame.png", "convert -size 320x200 xc:rgb(200,100,50)")
         words = ("--transient", "--pp_visible=0", "--infobar_visible=0", frame)
-        self.shown(self.start_player(*words, "--reset_pan_and_zoom").window(), (200, 100, 50), at=(30, 10))
+        self.shown(self.start_player(*words, "--reset_pan_and_zoom").window(), (200, 100, 50), at=(60, 30))
         window = self.start_player(*words, "--toggle_fullscreen").window()
         self.shown(window, (200, 100, 50), at=(110, 10))
         self.assertEqual(window.size, (1920, 1080))

@@ -99,6 +99,12 @@ std::string to_lower(std::string_view text, const std::locale& locale)
     return lower;
 }
 
+std::u16string elide_middle(const std::u16string& text, std::size_t length)
+{
+    if (text.size() <= length) return text;
+    return text.substr(0, length / 2) + u"..." + text.substr(text.size() - length / 2);
+}
+
 std::vector<std::string> split_at_char(std::string_view text, char separator)
 {
     std::vector<std::string> pieces;

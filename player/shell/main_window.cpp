@@ -6,6 +6,8 @@
 #include "player/shell/application.h"
 #include "player/shell/composition_files.h"
 #include "player/shell/heartbeat.h"
+#include "player/shell/menu_bar.h"
+#include "player/shell/popup_menus.h"
 #include "player/shell/settings_files.h"
 #include "player/shell/ui_scale.h"
 #include "player/shell/view.h"
@@ -22,6 +24,7 @@
 #include <QStyle>
 #include <QTimer>
 
+#include <algorithm>
 #include <cstdio>
 #include <memory>
 
@@ -51,6 +54,7 @@ class player_window final : public QMainWindow
         QMainWindow::changeEvent(event);
         if (event->type() != QEvent::WindowStateChange || isFullScreen() == was_full_screen_) return;
         was_full_screen_ = isFullScreen();
+        menuWidget()->setVisible(!was_full_screen_);
         follow_full_screen();
         request_repaint();
     }
@@ -87,6 +91,8 @@ int run_main_window()
 
     const auto owner = std::make_unique<player_window>();
     window = owner.get();
+    window->setStyleSheet(window_style);
+    window->setMenuWidget(make_menu_bar());
     const double s = ui_scale_factor();
     const int title_bar = window->style()->pixelMetric(QStyle::PM_TitleBarHeight);
     const QSize room = window->screen()->availableSize() - QSize(0, title_bar);
@@ -171,8 +177,11 @@ void set_window_size(int width, int height)
     window->resize(width, height);
     // The minimum size may have made it larger than asked for.
     const auto half = [](int length) { return (length + 1) / 2; };
-    window->move(window->x() + half(old.width()) - half(window->width()),
-                 window->y() + half(old.height()) - half(window->height()));
+    const QPoint centred(window->x() + half(old.width()) - half(window->width()),
+                         window->y() + half(old.height()) - half(window->height()));
+    // A title bar above the screen's edge couldn't be reached any more.
+    const int top = std::min(window->y(), window->screen()->availableGeometry().top());
+    window->move(centred.x(), std::max(centred.y(), top));
 }
 
 void fit_window_to_layers()

@@ -17,6 +17,15 @@ const char* const menu_style =
     "QMenu::item::disabled::selected { color: rgb(48, 48, 48)}"
     "QMenu::item::disabled {color: rgb(136, 136, 136)}";
 
+const char* const window_style =
+    "background-color: rgb(48, 48, 48);selection-background-color: rgb(59, 169, 161);"
+    "color: rgb(195, 197, 201);selection-color: rgb(0, 0, 0);";
+
+QString menu_text(const std::u16string& text)
+{
+    return QString::fromStdU16String(text).replace("&", "&&");
+}
+
 namespace {
 
 menu_entry entry_of_command(const std::string& name)
@@ -37,13 +46,12 @@ void show_popup_menu(const popup_menu& entries)
     std::map<int, QActionGroup*> groups;
     std::map<const QAction*, std::function<void()>> handlers;
     for (const menu_entry& given : entries) {
-        if (given.text.empty() && given.command.empty()) {
+        if (given.command == "-" || (given.text.empty() && given.command.empty())) {
             menu.addSeparator();
             continue;
         }
         const menu_entry entry = given.command.empty() ? given : entry_of_command(given.command);
-        // A single ampersand would underline the character behind it.
-        QAction* const action = menu.addAction(QString::fromStdU16String(entry.text).replace("&", "&&"));
+        QAction* const action = menu.addAction(menu_text(entry.text));
         action->setEnabled(entry.enabled);
         if (entry.checked) {
             if (entry.group != 0) {

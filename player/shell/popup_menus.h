@@ -2,8 +2,14 @@
 
 #include "player/document/popup_menu.h"
 
+#include <QString>
+
 // How the player's own menus look, also those of the menu bar.
 extern const char* const menu_style;
+// How the main window and its dialogs look.
+extern const char* const window_style;
+// For an entry: a single ampersand would underline the character behind it.
+QString menu_text(const std::u16string& text);
 
 // Shows a menu at the pointer and runs what is chosen, once the menu has closed.
 void show_popup_menu(const popup_menu& menu);
