@@ -1,13 +1,13 @@
 #include "player/views/image_widget.h"
 
 #include "player/views/image_widgets.h"
+#include "player/widgets/file_urls.h"
 
 #include <QDropEvent>
 #include <QInputMethodEvent>
 #include <QKeyEvent>
 #include <QMimeData>
 #include <QMouseEvent>
-#include <QUrl>
 #include <QWheelEvent>
 #include <QWidget>
 
@@ -47,19 +47,6 @@ void send_wheel(image_widget_client& client, const QWheelEvent& event)
 bool brings_files(const QDropEvent& event)
 {
     return event.mimeData()->hasUrls() && event.possibleActions() & Qt::CopyAction;
-}
-
-std::vector<std::string> dropped_files(const QDropEvent& event)
-{
-    std::vector<std::string> paths;
-    for (const QUrl& url : event.mimeData()->urls()) {
-        if (!url.isLocalFile()) continue;
-        // Names of files are bytes, and needn't be UTF-8.
-        const QByteArray encoded = url.path(QUrl::FullyEncoded).toLatin1();
-        const std::string path = QByteArray::fromPercentEncoding(encoded).toStdString();
-        if (!path.empty()) paths.push_back(path);
-    }
-    return paths;
 }
 
 } // namespace
@@ -110,7 +97,8 @@ bool image_widget::handle_event(QEvent& event)
     case QEvent::Drop: {
         auto& drop = static_cast<QDropEvent&>(event);
         if (!brings_files(drop)) return false;
-        if (event.type() == QEvent::Drop) client.drop_files(dropped_files(drop), drop.keyboardModifiers());
+        if (event.type() == QEvent::Drop)
+            client.drop_files(local_files(*drop.mimeData()), drop.keyboardModifiers());
         drop.setDropAction(Qt::CopyAction);
         break;
     }

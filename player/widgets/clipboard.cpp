@@ -1,10 +1,14 @@
 #include "player/widgets/clipboard.h"
 
+#include "player/widgets/file_urls.h"
+#include "player/widgets/qt_images.h"
 #include "player/widgets/typed_values.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QMimeData>
+
+#include <utility>
 
 std::optional<std::u16string> clipboard_get_text()
 {
@@ -25,6 +29,37 @@ std::optional<lib::color> clipboard_get_color()
     return text ? read_color(*text) : std::nullopt;
 }
 
+std::optional<img::image> clipboard_get_image()
+{
+    const QImage held = QGuiApplication::clipboard()->image();
+    if (!img::checked_image_size(held.width(), held.height(), 4)) return {};
+    std::optional<img::image> image(std::in_place);
+    qimage_to_image(held, *image);
+    return image;
+}
+
+std::vector<std::string> clipboard_get_file_list()
+{
+    const QMimeData* const held = QGuiApplication::clipboard()->mimeData();
+    return held ? local_files(*held) : std::vector<std::string>();
+}
+
+const clipboard_offer& clipboard_offered()
+{
+    static std::optional<clipboard_offer> offer;
+    QClipboard* const clipboard = QGuiApplication::clipboard();
+    static const auto forget =
+        QObject::connect(clipboard, &QClipboard::dataChanged, clipboard, [] { offer.reset(); });
+    if (offer) return *offer;
+    offer.emplace();
+    if (const QMimeData* const held = clipboard->mimeData()) {
+        const clipboard_offer now{held->hasText() ? held->text().toStdU16String() : u"", held->hasUrls(),
+                                  held->hasImage()};
+        offer = now; // which may have been forgotten while its owner answered
+    }
+    return *offer;
+}
+
 void clipboard_put_text(const std::u16string& text)
 {
     QGuiApplication::clipboard()->setText(QString::fromStdU16String(text));
@@ -33,4 +68,26 @@ void clipboard_put_text(const std::u16string& text)
 void clipboard_put_color(lib::color color)
 {
     clipboard_put_text(color_text(color));
+}
+
+void clipboard_put_image(const img::image& image)
+{
+    clipboard_put_forms({}, {}, &image);
+}
+
+void clipboard_put_forms(const std::string& text, const std::string& file, const img::image* image)
+{
+    auto* const forms = new QMimeData; // the clipboard's from then on
+    if (!file.empty()) {
+        const QByteArray url = file_url(file);
+        forms->setData("text/uri-list", url + "\r\n");
+        forms->setData("x-special/gnome-copied-files", "copy\n" + url); // some file managers want this one
+    }
+    if (!text.empty()) forms->setText(QString::fromStdString(text));
+    if (image) {
+        QImage picture;
+        image_to_qimage(*image, picture);
+        forms->setImageData(picture);
+    }
+    QGuiApplication::clipboard()->setMimeData(forms);
 }

@@ -1,16 +1,31 @@
 #pragma once
 
 #include "player/image/color.h"
+#include "player/image/image.h"
 
 #include <optional>
 #include <string>
+#include <vector>
 
 // The system's clipboard. What it doesn't hold comes back as nothing. For the interface's thread.
 
 std::optional<std::u16string> clipboard_get_text();
 std::optional<double> clipboard_get_number();
 std::optional<lib::color> clipboard_get_color(); // three numbers with blanks between them, opaque
+std::optional<img::image> clipboard_get_image();
+std::vector<std::string> clipboard_get_file_list();
+
+// What menus ask. The program that owns the contents may be slow to answer: it is asked once for each.
+struct clipboard_offer {
+    std::u16string text;
+    bool files = false;
+    bool image = false;
+};
+const clipboard_offer& clipboard_offered();
 
 // Each replaces all that it held.
 void clipboard_put_text(const std::u16string& text);
 void clipboard_put_color(lib::color color);
+void clipboard_put_image(const img::image& image);
+// The same thing in several forms, for programs to choose from; empty ones are left out.
+void clipboard_put_forms(const std::string& text, const std::string& file, const img::image* image = nullptr);

@@ -1,7 +1,7 @@
 #include "player/widgets/desktop.h"
 
-#include "platform/path.h"
 #include "player/base/paths.h"
+#include "player/widgets/file_urls.h"
 
 #include <QDesktopServices>
 #include <QUrl>
@@ -13,8 +13,5 @@ void open_url_in_shell(const std::string& url)
 
 void open_containing_folder_in_shell(const std::string& file)
 {
-    // Names of folders are bytes, and needn't be UTF-8.
-    const std::string folder = platform::native_path(path_directory(file));
-    const QByteArray encoded = QByteArray::fromStdString(folder).toPercentEncoding("/");
-    QDesktopServices::openUrl(QUrl::fromEncoded("file://" + encoded));
+    QDesktopServices::openUrl(QUrl::fromEncoded(file_url(path_directory(file))));
 }

@@ -1,0 +1,98 @@
+#include "player/base/text.h"
+#include "player/commands/command_table.h"
+#include "player/image/conversions.h"
+#include "player/shell/command_line.h"
+#include "player/shell/commands.h"
+#include "player/shell/dropped_files.h"
+#include "player/shell/selected_layer.h"
+#include "player/shell/view.h"
+#include "player/widgets/clipboard.h"
+
+#include <memory>
+#include <stdexcept>
+
+namespace {
+
+using jiv::state;
+
+void copy_frame(state& state)
+{
+    img::image frame;
+    if (copy_selected_layer_frame(state, frame)) clipboard_put_image(frame);
+}
+
+void copy_mask(state& state)
+{
+    img::image picture;
+    image_fp_to_image(render_mask_image_fp(state), picture, true);
+    clipboard_put_image(picture);
+}
+
+void copy_screen()
+{
+    clipboard_put_image(copy_window_image());
+}
+
+bool has_command_text()
+{
+    return is_command_text(wide_to_utf8(clipboard_offered().text));
+}
+
+bool has_files()
+{
+    return clipboard_offered().files;
+}
+
+bool has_image()
+{
+    return clipboard_offered().image;
+}
+
+void paste_command_text()
+{
+    if (has_command_text()) run_command_text(wide_to_utf8(clipboard_offered().text));
+}
+
+void paste_files(bool still)
+{
+    open_dropped_paths(clipboard_get_file_list(), still, false, false);
+}
+
+void paste_image(state& state)
+{
+    auto image = clipboard_get_image();
+    if (!image) throw std::runtime_error("There is no picture on the clipboard");
+    state.add_image_layer(std::make_shared<img::image>(std::move(*image)));
+}
+
+void paste(state& state)
+{
+    if (has_command_text())
+        paste_command_text();
+    else if (has_files())
+        paste_files(false);
+    else if (has_image())
+        paste_image(state);
+}
+
+} // namespace
+
+void register_clipboard_commands()
+{
+    register_commands({
+        {"clipboard_copy_frame", "Copy the current frame of the selected layer to the clipboard", copy_frame,
+         &state::single_selection},
+        {"clipboard_copy_mask", "Copy an image of the mask contents to the clipboard", copy_mask},
+        {"clipboard_copy_screen", "Copy an image of the window contents to the clipboard", copy_screen},
+        {"clipboard_paste", "Paste the contents of the clipboard as a new layer", paste,
+         [] { return has_command_text() || has_files() || has_image(); }},
+        {"clipboard_paste_jivcmd",
+         "Paste the contents of the clipboard, which should be text in .jivcmd format,\n  as a new layer",
+         paste_command_text, has_command_text},
+        {"clipboard_paste_frame", "Paste the contents of the clipboard as a new single frame layer",
+         [] { paste_files(true); }, has_files},
+        {"clipboard_paste_image",
+         "Paste the image on the clipboard as a new clipboard layer,\n  ignoring other formats", paste_image,
+         has_image},
+    });
+}
