@@ -1,5 +1,6 @@
 """Dialogs and what they save, as somebody at a desk uses them."""
 
+import os
 import subprocess
 
 from harness import ViewTest, main, wait_for
@@ -32,6 +33,64 @@ class Dialogs(ViewTest):
         self.player.window("^Zantor Player$").key("Escape")
         self.expect("1", "layer_count")
         self.assertEqual(saved.read_text(), "precious")
+
+    def program(self, name):
+        """A program in PATH that notes its words, a line for each. Returns the environment and the notes."""
+        notes, path = self.folder / f"{name}.txt", self.folder / "bin" / name
+        path.parent.mkdir(exist_ok=True)
+        path.write_text(f'#!/bin/sh\nprintf "%s\\n" "$@" >>"{notes}"\n')
+        path.chmod(0o755)
+        return {"PATH": f"{path.parent}:{os.environ['PATH']}"}, notes
+
+    def clipboard(self, *words, **options):
+        return subprocess.run(["xclip", "-selection", "clipboard", *words], env=self.screen.environment(),
+                              stdout=None if "input" in options else subprocess.PIPE, **options).stdout
+
+    def test_a_mail_gets_the_frame(self):
+        home = self.folder / "a b"
+        home.mkdir()
+        path, notes = self.program("xdg-email")
+        words = ["--mail_frame_as_png"] * 2
+        self.assertEqual(self.run_player("red.png", *words, "--exit", HOME=str(home), **path).returncode, 0)
+        mails = wait_for(lambda: notes.exists() and len(notes.read_text().splitlines()) == 2 and notes.read_text(), "mails")
+        sent = sorted((home / ".zantorplayer/sent").iterdir())
+        self.assertEqual(len(sent), 2)
+        for file in sent:
+            self.assertRegex(file.name, r"^zantorplayer_frame_\d{8}_\d{6}(_2)?\.png$")
+            attached = str(file).replace(" ", "%20")
+            self.assertIn(f"mailto:?subject={file.name}&attach={attached}\n", mails)
+            self.assertRegex(self.color(file), r"(red|srgb\(255,0,0\)) 64x48")
+
+    def test_the_folder_of_a_frame_is_shown(self):
+        (self.folder / "a b").mkdir()
+        os.rename(self.red, self.folder / "a b/red.png")
+        path, notes = self.program("xdg-open")
+        self.start("a b/red.png", **path)
+        self.tell("--locate_in_explorer")
+        wait_for(notes.exists, "folder")
+        self.expect("1", "layer_count")
+        self.assertEqual(notes.read_text(), f"file://{self.folder}/a%20b/\n")
+
+    def test_the_clipboard_takes_pictures_and_gives_layers(self):
+        self.start()
+        self.tell("--clipboard_copy_screen")
+        self.expect("0", "layer_count")
+        picture = self.folder / "screen.png"
+        picture.write_bytes(self.clipboard("-t", "image/png", "-o"))
+        shown = subprocess.run(["identify", "-format", "%w %h %[opaque]", picture], capture_output=True, text=True).stdout
+        self.assertEqual(shown.lower(), f"1360 {self.window.size[1] - self.top} true")
+
+        self.clipboard(input=b"--zplcmd --new_text_layer=100,100,25")
+        self.tell("--clipboard_paste")
+        self.expect("1", "layer_count")
+        self.clipboard("-t", "image/png", "-i", self.red, input=b"")
+        self.tell("--clipboard_paste")
+        self.expect("2", "layer_count")
+        os.mkfifo(self.folder / "pipe.png")
+        files = "".join(f"file://{self.folder}/{name}\r\n" for name in ("red.png", "gone.png", "pipe.png"))
+        self.clipboard("-t", "text/uri-list", "-i", input=files.encode())
+        self.tell("--clipboard_paste")
+        self.expect("3", "layer_count")
 
     def test_nobody_answers_without_a_display(self):
         for word in ("--save_frame_as", "--add_layer", "--new_text_layer"):

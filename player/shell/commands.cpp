@@ -12,4 +12,6 @@ void register_player_commands()
     register_save_commands();
     register_composition_commands();
     register_window_commands();
+    register_clipboard_commands();
+    register_desktop_commands();
 }

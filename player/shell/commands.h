@@ -13,6 +13,8 @@ void register_layer_source_commands();
 void register_save_commands();
 void register_composition_commands();
 void register_window_commands();
+void register_clipboard_commands();
+void register_desktop_commands();
 
 void register_player_commands();
 
