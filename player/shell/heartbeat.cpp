@@ -186,8 +186,8 @@ void beating::beat()
         trim_frame_cache_idle();
         wait = idle;
     }
-    // A drag may go on without the pointer's moving.
-    paint |= ui_drag_in_progress() || now >= next_refresh_;
+    // A drag may go on without the pointer's moving, and rows show how much of a sound has been loaded.
+    paint |= ui_drag_in_progress() || areas().tracks.is_loading_sound() || now >= next_refresh_;
     if (paint) {
         next_refresh_ = now + refresh;
         repaint_view();

@@ -293,6 +293,12 @@ void track_area::scroll_to(int y)
 
 // --- Drawing
 
+bool track_area::is_loading_sound() const
+{
+    return std::ranges::any_of(document_.tracks_,
+                               [](const track_info& layer) { return layer.audio_load_progress() < 1; });
+}
+
 void track_area::draw(img::image& target, ui::point origin)
 {
     const double s = jiv::shell.ui_scale();

@@ -20,6 +20,8 @@ class track_area final : public ui_object, public ui::quiet_mouse_handler
     ui::cursor cursor(ui::point at) override;
     std::u16string hint(ui::point at) override;
 
+    bool is_loading_sound() const; // of any layer
+
     void scroll_rows(int delta); // of the wheel
     void scroll_to(int y);       // of the pointer on the scrollbar
 
