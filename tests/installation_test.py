@@ -2,10 +2,11 @@
 
 import os
 import re
+import signal
 import subprocess
 import unittest
 
-from harness import InstallerTest, main, programs, source
+from harness import InstallerTest, main, programs
 
 success = "Automatic installation was successful!\n"
 removed = "Automatic uninstallation was successful!\n"
@@ -208,6 +209,13 @@ class Installation(InstallerTest):
         subprocess.run(["rm", "-rf", self.place], check=True)
         done = subprocess.run(command, stdin=subprocess.DEVNULL, capture_output=True, env=self.environment(), timeout=60)
         self.assertNotEqual(done.returncode, 0, "there is no usual answer for Kind, and nobody to ask")
+        asking = subprocess.Popen(command, stdin=subprocess.PIPE, stdout=subprocess.PIPE, env=self.environment())
+        while asking.stdout.read(1) != b":":
+            pass
+        asking.send_signal(signal.SIGINT)
+        asking.wait(60)  # with its input still open
+        output = asking.communicate()[0].decode()
+        self.assertIn("\n[CTRL-C] Aborting installation...\n", output)
         self.assertFalse(self.place.exists())
 
 
