@@ -20,7 +20,7 @@ class Installation(InstallerTest):
         self.target.mkdir()
         self.place = self.target / "V" / "P"
 
-    def pack(self, sets, files, values="", log="[DIR]/install.log", dialogs=""):
+    def pack(self, sets, files, values="", log="[DIR]/install.log", dialogs="", changes=""):
         """An installer for these files, with the uninstaller and the description among them."""
         description, content = self.folder / "description", self.folder / "content"
         for folder in (description, content):
@@ -37,6 +37,7 @@ class Installation(InstallerTest):
           </Uninstall></Installation>
           <DefValues><Value Name="DIR" DataType="value">/opt/p</Value>{values}</DefValues>
           <FileSet Name="all">{sets}<FN Dest="[DIR]" Executable="1">installer</FN><FN Dest="[DIR]">install.xml</FN></FileSet>
+          {changes}
           <UninstallWildcards><File Dest="[DIR]">install.log</File>
             <File Dest="[DIR]" DeleteParentDirs="1">install.backup</File></UninstallWildcards>
           <Dialogs>{walk}</Dialogs><UninstallDialogs>{walk}</UninstallDialogs></ZantorGroupInstallation>"""
@@ -79,6 +80,45 @@ class Installation(InstallerTest):
         self.assertEqual((os.listdir(self.place), sorted(other.rglob("*"))), (["mine"], before))
         self.assertEqual(self.uninstall(place=other), removed)
         self.assertEqual(self.left(), ["V", "V/P", "V/P/mine"])
+
+    def test_environment_variables_of_two_products(self):
+        script = self.folder / "registry" / "zantor-installer.sh"
+
+        def session():
+            done = self.run_program("sh", "-c", '. "$0"; . "$0"; echo "$PATH"; echo "$NOTE"', str(script), PATH="/bin")
+            return done.stdout.splitlines()
+
+        for name in ("tools", "tools2", "both"):
+            (self.target / name).mkdir()
+        places = {}
+        for name, changes in (("tools2", ""), ("tools", "<Replace VarName='NOTE'>it's $(a) `b`</Replace>")):
+            places[name] = self.target / "V" / name
+            packed = self.pack("", {}, changes=f"""<Environment>
+              <Append VarName='PATH' IsPath='1'>{self.target}//{name}</Append>{changes}
+              <Append VarName='PATH' IsPath='1' Condition="'1'=='2'">/no</Append></Environment>""")
+            for _ in range(2):  # the second one finds everything there
+                done = self.run_installer("-auto", f"-VARIABLE_DIR={places[name]}", installer=packed)
+                self.assertEqual(done.stdout, success)
+        self.assertIn(["ENV", "ADD", "PATH", f"{self.target}/tools"], self.log(places["tools"]))
+        self.assertEqual(session(), [f"/bin:{self.target}/tools2:{self.target}/tools", "it's $(a) `b`"])
+        self.assertEqual(self.uninstall(place=places["tools"]), removed)
+        self.assertEqual(session(), [f"/bin:{self.target}/tools2", ""])
+        self.assertEqual(self.uninstall(place=places["tools2"]), removed)
+        self.assertFalse(script.exists())
+
+    def test_ini_values_return(self):
+        ini = self.target / "app.ini"
+        old = "[Net]\r\nHost=" + "long\t" * 120 + "end\r\nPort=1\r\n"
+        ini.write_bytes(old.encode())
+        packed = self.pack("", {}, changes=f"""<IniFiles>
+          <Add FileName='{ini}' Section='Net' Key='Host' BeforeKey='Port'>http://host/x</Add>
+          <Add FileName='{ini}' Section='Net' Key='New' BeforeKey='Port'>1</Add>
+          <Add FileName='{self.target}/none/x.ini' Section='S' Key='K' IgnoreErrors='1'>1</Add></IniFiles>""")
+        for _ in range(2):
+            self.assertEqual(self.install(packed).stdout, success)
+        self.assertEqual(ini.read_bytes(), b"[Net]\r\nHost=http://host/x\r\nNew=1\r\nPort=1\r\n")
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(ini.read_bytes().decode(), old)
 
     def test_old_files_return(self):
         packed = self.pack(f"<FN Dest='{self.target}' BackupExisting='1' ExpandVarsInFile='1'>app.conf</FN>",

@@ -2,11 +2,19 @@
 
 #include "installer/payload/installer_files.h"
 
+#include <algorithm>
+
 using TUtils::ErrorCode;
 
 bool breaksActionLog(std::string_view field)
 {
     return field.find_first_of("\r\n\t") != field.npos;
+}
+
+std::pair<std::string_view, std::string_view> splitRecord(std::string_view record)
+{
+    const std::size_t tab = std::min(record.find('\t'), record.size());
+    return {record.substr(0, tab), record.substr(std::min(tab + 1, record.size()))};
 }
 
 ErrorCode ActionLogWriter::start(const char* path)
@@ -30,6 +38,15 @@ ErrorCode ActionLogWriter::add(std::initializer_list<std::string_view> fields)
         line += field;
     }
     printLine(line.c_str());
+    return getError();
+}
+
+ErrorCode ActionLogWriter::addRecord(const char* kind, std::string_view record)
+{
+    if (auto error = getError()) return error;
+    if (record.find_first_of("\r\n") != record.npos)
+        return ErrorCode::make("ActionLogWriter::addRecord", -1, "There is a line break in the text");
+    printLine((std::string(kind) + '\t' + std::string(record)).c_str());
     return getError();
 }
 

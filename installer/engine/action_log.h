@@ -8,6 +8,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <utility>
 
 // The kinds of lines in an action log, from which a product is uninstalled.
 enum class ActionKind { modifyFile, dir, file, env, ini, shortcut, firewall, var, regKey, regVal };
@@ -32,6 +33,9 @@ TUtils::ErrorCode readActionLog(const char* path, ParsedActionLog& log);
 // True for a text that would end its field or its line.
 bool breaksActionLog(std::string_view field);
 
+// The first field of a record, and what follows its tab.
+std::pair<std::string_view, std::string_view> splitRecord(std::string_view record);
+
 // The log of an installation that goes on. Each line is in the file before its change is made.
 class ActionLogWriter : public PFileConsole
 {
@@ -39,8 +43,14 @@ class ActionLogWriter : public PFileConsole
     TUtils::ErrorCode start(const char* path);
     // Fields with a tab between them. After a failure no other line is taken: it would run into that one.
     TUtils::ErrorCode add(std::initializer_list<std::string_view> fields);
-    // For a change that wasn't made after all.
-    void takeLastBack() { withdrawn_.insert(lines_); }
+    // The same for a record that has its tabs already.
+    TUtils::ErrorCode addRecord(const char* kind, std::string_view record);
+    // For changes that weren't made after all.
+    void takeLastBack(int count = 1)
+    {
+        for (int i = 0; i < count; ++i)
+            withdrawn_.insert(lines_ - i);
+    }
     // The whole log as it is now, for a backup that may lie elsewhere.
     TUtils::ErrorCode read(const std::string& backupPath, std::string& text) const;
 

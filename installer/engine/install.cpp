@@ -62,11 +62,14 @@ int Installer::InstallationRun::run()
     ui_.startProgressLine();
     try {
         installFiles();
+        ui_.appendLogText(nullptr, true);
+        PConsole::print(log_, "Main installation complete, error=%i", failed_);
+        changeSystem();
     } catch (const std::exception& error) {
         fail(std::string("ERROR: ") + error.what()); // what is there already must be uninstallable
     }
     ui_.appendLogText(nullptr, true);
-    PConsole::print(log_, "Main installation complete, error=%i", failed_);
+    PConsole::print(log_, "error=%i, additionalErrors=%i", failed_, static_cast<int>(failedSteps_.size()));
     publish();
     ui_.setProgress(100);
     ui_.endProgressLine();
@@ -82,6 +85,10 @@ int Installer::InstallationRun::run()
         return -1;
     }
     PConsole::print(log_, "WARNING: An error ocurred during installation");
+    for (const char* step : failedSteps_) {
+        PConsole::print(log_, "ERROR: Encountered an error during %s", step);
+        installer_.getErrorSummary()->add((std::string("Error during: ") + step).c_str());
+    }
     installer_.setControlVariable(ControlVariable::installError, "1");
     installer_.installationFailed_ = true;
     installer_.getErrorSummary()->fillListControl(&ui_, "Encountered errors during installation:");

@@ -47,6 +47,15 @@ class Installer::InstallationRun
     TUtils::ErrorCode replace(File& file);
     TUtils::ErrorCode backUp(const File& file);
 
+    // The system around the files. Each step is false when something in it has failed. system_steps.cpp
+    void changeSystem();
+    bool updateEnvironment();
+    bool updateIniFiles();
+    template <typename Change>
+    void forEachChange(const char* element, Change change);
+    bool isTrue(const char* condition, bool otherwise);
+    std::string expand(const char* text);
+
     void keepOlderFiles();
     void keepOlderRecords();
     void publish();
@@ -60,6 +69,7 @@ class Installer::InstallationRun
     InstallerUI& ui_;
     PConsole* log_;
     bool failed_ = false;
+    std::vector<const char*> failedSteps_;
 
     ActionLogWriter actions_;
     BackupFile backup_;

@@ -1,5 +1,7 @@
 #include "installer/engine/installer.h"
 
+#include "installer/engine/installer_ui.h"
+
 Installer::Installer() = default;
 Installer::~Installer() = default;
 
@@ -22,4 +24,15 @@ const char* Installer::controlVariableName(ControlVariable role) const
 void Installer::setControlVariable(ControlVariable role, const char* value)
 {
     if (const char* name = controlVariableName(role); *name) variables_.setValue(name, value);
+}
+
+bool Installer::reportChange(bool done, const char* doneText, const char* failedText,
+                             const std::string& subject, InstallerUI* ui)
+{
+    if (!ui) return done;
+    ui->processEventsUnlessBusy();
+    const std::string text = (done ? doneText : failedText) + subject;
+    if (!done) getErrorSummary()->add(text.c_str());
+    ui->appendLogText(text.c_str(), false);
+    return done;
 }

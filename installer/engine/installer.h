@@ -178,6 +178,16 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     DiskSpaceEvaluator* getDiskSpaceEvaluator() override { return &diskSpace_; }
     VariableManager* getVariableManager() override { return &variables_; }
 
+    // The system around the product, each in the file of its name: environment_variables.cpp, ini_changes.cpp
+    bool changeEnvironmentVariable(const char* name, const char* value, EnvironmentAction action,
+                                   TUtils::StringBuilder* undo, InstallerUI* ui, int flags) override;
+    bool undoEnvironmentChange(const char* undo, InstallerUI* ui) override;
+    bool broadcastEnvironmentChange() override;
+    bool changeIniFile(const char* file, const char* section, const char* key, const char* value,
+                       TUtils::StringBuilder* undo, InstallerUI* ui, bool isPath,
+                       const char* beforeKey) override;
+    bool undoIniChange(const char* undo, InstallerUI* ui) override;
+
     // predefined_variables.cpp
     bool getPredefinedVariable(const char* name, std::string* value) override;
 
@@ -188,6 +198,9 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     std::vector<std::pair<std::string, std::string>> variablesForLog();
     void readFile(const DescriptionElement& element);
     void runTrigger(const TriggerRecord& trigger, InstallerUI* ui);
+    // Tells the interface, if there is one, and returns `done`.
+    bool reportChange(bool done, const char* doneText, const char* failedText, const std::string& subject,
+                      InstallerUI* ui);
     void replaceInVariable(const TriggerRecord& trigger);
     void initColourTheme();
     void listVariables(); // in the log, without passwords

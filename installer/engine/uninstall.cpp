@@ -3,6 +3,7 @@
 #include "installer/engine/installer.h"
 #include "installer/engine/installer_ui.h"
 #include "installer/payload/installer_files.h"
+#include "platform/registry.h"
 #include "utility/error_text.h"
 #include "utility/path.h"
 
@@ -96,6 +97,7 @@ void Installer::UninstallationRun::undoLines(ActionKind kind)
 {
     const TUtils::CharStringArray& lines = actions_[kind];
     const int total = std::max(1, actions_.lineCount - actions_[ActionKind::var].length());
+    platform::registry_transaction transaction;
     for (int i = lines.length() - 1; i >= 0; --i) {
         const std::string_view line = lines[i].view();
         const std::size_t tab = std::min(line.find('\t'), line.size());
@@ -105,6 +107,8 @@ void Installer::UninstallationRun::undoLines(ActionKind kind)
         const int percent = (100 * handled_ + total - 1) / total;
         ui_.setProgress(backupMade_ ? 50 + percent / 2 : percent);
     }
+    if (const int error = transaction.commit())
+        fail(std::string("FAILED to change the registry (") + TUtils::getCrtErrorText(error).c_str() + ")");
 }
 
 void Installer::UninstallationRun::undo(ActionKind kind, const char* rest)
