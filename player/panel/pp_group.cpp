@@ -66,12 +66,12 @@ pp_group::field_ptr pp_group::add_number(double distance, bound_value<double> va
                                                        std::move(value.get), std::move(value.set));
     field->set_width(place.width);
     field->set_format(look.format);
-    field->set_copy_format(look.copy_format);
+    if (look.copy_format) field->set_copy_format(look.copy_format);
     field->set_scale_mode(look.scale);
-    field->set_range(look.least, look.most);
-    field->set_wheel_step(look.wheel_step);
-    field->set_drag_step(look.drag_step);
-    if (look.fine_drag_step != 0) field->set_fine_drag_step(look.fine_drag_step);
+    field->set_range(look.bar.least, look.bar.most);
+    field->set_wheel_step(look.change.wheel);
+    field->set_drag_step(look.change.drag);
+    if (look.change.fine_drag != 0) field->set_fine_drag_step(look.change.fine_drag);
     if (look.reset_fn)
         field->set_default_fn(look.reset_fn);
     else

@@ -55,15 +55,21 @@ class pp_group : public ui_group
 
     // --- Controls. Each returns what it has added, for settings that few need.
 
+    struct range { // of the bar
+        double least, most;
+    };
+    struct steps {
+        double wheel, drag;
+        double fine_drag = 0; // 0: a fifth of the other
+    };
     struct number {
-        const char* format = "%.0f";      // as ui_edit_field knows them
-        const char* copy_format = "%.0f"; // without units
-        double least, most;               // of the bar
-        double wheel_step, drag_step;
-        double fine_drag_step = 0; // 0: a fifth of the other
-        ui_edit_field::scale scale = ui_edit_field::linear;
+        const char* format; // as ui_edit_field knows it
+        range bar;
+        steps change;
         double reset_to = 0;
-        std::function<double()> reset_fn = {}; // instead, for one that varies
+        const char* copy_format = nullptr; // without the unit
+        ui_edit_field::scale scale = ui_edit_field::linear;
+        std::function<double()> reset_fn = {}; // instead, for a value that varies
     };
     using field_ptr = std::shared_ptr<ui_edit_field>;
 

@@ -24,7 +24,7 @@ pp_tab_blending::pp_tab_blending(jiv::state& document) : pp_group(document)
 {
     const double s = jiv::shell.ui_scale();
     const int half = math::truncated(column.width / 2 - s), quarter = column.width / 4;
-    const number frames{.least = 0, .most = 120, .wheel_step = 1, .drag_step = 1};
+    const number frames{"%.0f", {0, 120}, {1, 1}};
     const auto fade = [&](std::int32_t layer_record::*length) {
         return of_layer<double>(length, [length](track_info& layer, double value) {
             layer.*length = std::max(0, math::nearest(value));
@@ -44,9 +44,7 @@ pp_tab_blending::pp_tab_blending(jiv::state& document) : pp_group(document)
                 {{0, "alpha_ignore"}, {1, "alpha_normal"}, {2, "alpha_pm"}});
     add_check_box(20, "panel.invert_alpha", of_layer<bool>(&track_info::invert_alpha));
     add_label(24, "panel.opacity_and_fade");
-    add_number(
-        20, of_layer<double>(shown_opacity, set_opacity),
-        {.format = "%.0f%%", .least = 0, .most = 100, .wheel_step = 10, .drag_step = 1, .reset_to = 100});
+    add_number(20, of_layer<double>(shown_opacity, set_opacity), {"%.0f%%", {0, 100}, {10, 1}, 100, "%.0f"});
     add_number(24, fade(&track_info::fade_in), frames, {math::truncated(-quarter - s), half});
     add_number(0, fade(&track_info::fade_out), frames, {quarter, half});
     end(20);

@@ -67,16 +67,16 @@ pp_tab_brush::pp_tab_brush(jiv::state& document) : pp_group(document)
     };
     add_label(12, "pp_tab_brush.size");
     add_number(20, of_brush(&jiv::state::brush_size, &jiv::state::set_brush_size),
-               {.least = 1, .most = 100, .wheel_step = 1, .drag_step = 1});
+               {"%.0f", {1, 100}, {1, 1}});
     add_label(24, "pp_tab_brush.softness");
     add_number(20, of_brush(&jiv::state::brush_softness, &jiv::state::set_brush_softness),
-               {.least = 1, .most = 100, .wheel_step = 10, .drag_step = 1});
+               {"%.0f", {1, 100}, {10, 1}});
     add_label(24, "pp_tab_brush.spacing");
     add_number(20, of_brush(&jiv::state::brush_spacing, &jiv::state::set_brush_spacing),
-               {.least = 5, .most = 100, .wheel_step = 5, .drag_step = 1});
+               {"%.0f", {5, 100}, {5, 1}});
     add_label(24, "pp_tab_brush.opacity");
     add_number(20, of_brush(&jiv::state::brush_opacity, &jiv::state::set_brush_opacity),
-               {.least = 0, .most = 100, .wheel_step = 10, .drag_step = 1});
+               {"%.0f", {0, 100}, {10, 1}});
     add(std::make_shared<ui_brush_preview>(document, ui::point{0, down(55)},
                                            ui::point{column.width, scaled(55)}));
     add_color_row(

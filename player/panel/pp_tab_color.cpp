@@ -144,13 +144,7 @@ pp_tab_color::pp_tab_color(jiv::state& document) : pp_group(document)
     enabled = layer_is([](const track_info& layer) { return !layer.tf.disable_cc(); });
 
     add_label(12, "panel.exposure_softclip");
-    add_channel_row(20, exposure,
-                    {.format = "%+.2f",
-                     .copy_format = "%+.2f",
-                     .least = -10,
-                     .most = 10,
-                     .wheel_step = 0.25,
-                     .drag_step = 0.05});
+    add_channel_row(20, exposure, {"%+.2f", {-10, 10}, {0.25, 0.05}});
     add_reset_button(
         {add_number(24,
                     of_layer<double>([](const track_info& layer) { return layer.tf.soft_clip() / 100.; },
@@ -158,12 +152,7 @@ pp_tab_color::pp_tab_color(jiv::state& document) : pp_group(document)
                                          layer.set_soft_clip(std::max(0, times<100>(shown)));
                                          usage.color_corrections_used = true;
                                      }),
-                    {.format = "%.2f",
-                     .copy_format = "%.2f",
-                     .least = 0,
-                     .most = 5,
-                     .wheel_step = 0.25,
-                     .drag_step = 0.05})});
+                    {"%.2f", {0, 5}, {0.25, 0.05}})});
     add_label(24, "panel.temperature");
     add_reset_button(
         {add_number(20,
@@ -172,7 +161,7 @@ pp_tab_color::pp_tab_color(jiv::state& document) : pp_group(document)
                                          layer.set_temperature(math::truncated(kelvin));
                                          usage.color_corrections_used = true;
                                      }),
-                    {.least = 1000, .most = 15000, .wheel_step = 100, .drag_step = 10, .reset_to = 6600})});
+                    {"%.0f", {1000, 15000}, {100, 10}, 6600})});
 
     down(28);
     for (const auto& [wheel, text_key] :
@@ -190,67 +179,17 @@ pp_tab_color::pp_tab_color(jiv::state& document) : pp_group(document)
     };
     add(std::make_shared<ui_color_wheel>(beside(-11), enabled, color, set_color));
     add(std::make_shared<ui_color_scale>(beside(50), enabled, color, set_color));
-    add_channel_row(64, wheel_settings[0].what,
-                    {.format = "%.3f",
-                     .copy_format = "%.3f",
-                     .least = -1,
-                     .most = 1,
-                     .wheel_step = 0.1,
-                     .drag_step = 0.0002,
-                     .fine_drag_step = 0.001},
-                    0);
+    add_channel_row(64, wheel_settings[0].what, {"%.3f", {-1, 1}, {0.1, 0.0002, 0.001}}, 0);
     add_channel_row(24, wheel_settings[1].what,
-                    {.format = "%.2f",
-                     .copy_format = "%.2f",
-                     .least = -2,
-                     .most = 2,
-                     .wheel_step = 0.1,
-                     .drag_step = 0.002,
-                     .fine_drag_step = 0.01,
-                     .scale = ui_edit_field::logarithmic,
-                     .reset_to = 1},
-                    1);
-    add_channel_row(24, wheel_settings[2].what,
-                    {.format = "%.2f",
-                     .copy_format = "%.2f",
-                     .least = 0,
-                     .most = 2,
-                     .wheel_step = 0.1,
-                     .drag_step = 0.005,
-                     .fine_drag_step = 0.025,
-                     .reset_to = 1},
-                    2);
+                    {"%.2f", {-2, 2}, {0.1, 0.002, 0.01}, 1, nullptr, ui_edit_field::logarithmic}, 1);
+    add_channel_row(24, wheel_settings[2].what, {"%.2f", {0, 2}, {0.1, 0.005, 0.025}, 1}, 2);
 
     add_label(28, "panel.brightness_contrast");
-    add_channel_row(20, brightness,
-                    {.format = "%+.1f",
-                     .copy_format = "%+.1f",
-                     .least = -50,
-                     .most = 50,
-                     .wheel_step = 0.5,
-                     .drag_step = 0.1});
-    add_channel_row(24, contrast,
-                    {.format = "%+.2f",
-                     .copy_format = "%+.2f",
-                     .least = -10,
-                     .most = 10,
-                     .wheel_step = 0.25,
-                     .drag_step = 0.01});
+    add_channel_row(20, brightness, {"%+.1f", {-50, 50}, {0.5, 0.1}});
+    add_channel_row(24, contrast, {"%+.2f", {-10, 10}, {0.25, 0.01}});
     add_label(24, "panel.hue_saturation");
-    add_channel_row(20, hue,
-                    {.format = "%+.0f°",
-                     .copy_format = "%+.0f",
-                     .least = -180,
-                     .most = 180,
-                     .wheel_step = 10,
-                     .drag_step = 1});
-    add_channel_row(24, saturation,
-                    {.format = "%+.0f",
-                     .copy_format = "%+.0f",
-                     .least = -100,
-                     .most = 100,
-                     .wheel_step = 5,
-                     .drag_step = 1});
+    add_channel_row(20, hue, {"%+.0f°", {-180, 180}, {10, 1}, 0, "%+.0f"});
+    add_channel_row(24, saturation, {"%+.0f", {-100, 100}, {5, 1}});
 
     enabled = any_layer;
     add_check_box(24, "panel.disable_cc",

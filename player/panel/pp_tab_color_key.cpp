@@ -30,20 +30,14 @@ void pp_tab_color_key::add_key_controls(double distance, const char* text_key, c
                                     (layer.*key).slope = std::clamp(math::nearest(slope * 2), 0, 42);
                                     layer.invalidate_images();
                                 }),
-               {.format = "%.2f",
-                .copy_format = "%.2f",
-                .least = 0,
-                .most = 21,
-                .wheel_step = 0.5,
-                .drag_step = 0.1,
-                .reset_to = 3});
+               {"%.2f", {0, 21}, {0.5, 0.1}, 3});
     add_number(24,
                of_layer<double>([key](const track_info& layer) { return (layer.*key).tolerance; },
                                 [key](track_info& layer, double tolerance) {
                                     (layer.*key).tolerance = std::clamp(math::nearest(tolerance), 0, 765);
                                     layer.invalidate_images();
                                 }),
-               {.least = 0, .most = 255, .wheel_step = 1, .drag_step = 0.5, .reset_to = 48});
+               {"%.0f", {0, 255}, {1, 0.5}, 48});
     enabled = available;
 }
 

@@ -67,10 +67,9 @@ pp_tab_placement::pp_tab_placement(jiv::state& document) : pp_group(document)
         }
         return fields;
     };
-    const number pixels{.least = -1000, .most = 1000, .wheel_step = 1, .drag_step = 1};
-    const number lengths{.least = 0, .most = 4096, .wheel_step = 1, .drag_step = 1};
-    const number percent{
-        .format = "%.0f%%", .least = 0, .most = 800, .wheel_step = 10, .drag_step = 1, .reset_to = 100};
+    const number pixels{"%.0f", {-1000, 1000}, {1, 1}};
+    const number lengths{"%.0f", {0, 4096}, {1, 1}};
+    const number percent{"%.0f%%", {0, 800}, {10, 1}, 100, "%.0f"};
 
     add_label(12, "panel.position");
     add_reset_button(add_pair(
@@ -131,13 +130,7 @@ pp_tab_placement::pp_tab_placement(jiv::state& document) : pp_group(document)
                                                 usage.layer_transformations_used = true;
                                             },
                                             1),
-                                        {.format = "%.3f",
-                                         .copy_format = "%.3f",
-                                         .least = 0,
-                                         .most = 2,
-                                         .wheel_step = 0.001,
-                                         .drag_step = 0.001,
-                                         .reset_to = 1});
+                                        {"%.3f", {0, 2}, {0.001, 0.001}, 1});
     aspect->set_context_menu_fn([&] { choose_aspect(document); });
     add_reset_button({aspect});
 
@@ -174,25 +167,13 @@ pp_tab_placement::pp_tab_placement(jiv::state& document) : pp_group(document)
         1);
     const auto document_rate = [&] { return document.fpcs() / 100.; };
     add_label(24, "panel.retime");
-    add_reset_button({add_number(20, retime,
-                                 {.format = "%.3f",
-                                  .copy_format = "%f",
-                                  .least = 0.001,
-                                  .most = 64,
-                                  .wheel_step = 0.1,
-                                  .drag_step = 0.001,
-                                  .reset_to = 1})});
-    add_reset_button({add_number(24,
-                                 {[=] { return document_rate() / retime.get(); },
-                                  [=](double rate) {
-                                      if (rate > 0) retime.set(document_rate() / rate);
-                                  }},
-                                 {.format = "%.2f fps",
-                                  .copy_format = "%f",
-                                  .least = 0.01,
-                                  .most = 200,
-                                  .wheel_step = 1,
-                                  .drag_step = 0.01,
-                                  .reset_fn = document_rate})});
+    add_reset_button({add_number(20, retime, {"%.3f", {0.001, 64}, {0.1, 0.001}, 1, "%f"})});
+    add_reset_button(
+        {add_number(24,
+                    {[=] { return document_rate() / retime.get(); },
+                     [=](double rate) {
+                         if (rate > 0) retime.set(document_rate() / rate);
+                     }},
+                    {"%.2f fps", {0.01, 200}, {1, 0.01}, 0, "%f", ui_edit_field::linear, document_rate})});
     end(20);
 }

@@ -89,7 +89,7 @@ pp_tab_text::pp_tab_text(jiv::state& document) : pp_group(document)
         24,
         of_layer<double>([](const track_info& layer) { return layer.text_attr.size; },
                          [](track_info& layer, double size) { layer.set_text_size(math::nearest(size)); }),
-        {.format = "%.0f px", .least = 6, .most = 100, .wheel_step = 1, .drag_step = 1, .reset_to = 16});
+        {"%.0f px", {6, 100}, {1, 1}, 16, "%.0f"});
     add_check_box(20, "pp_tab_text.bold", attribute(&text_style::bold, &track_info::set_text_bold));
     add_check_box(0, "pp_tab_text.italic", attribute(&text_style::italic, &track_info::set_text_italic), 0);
     add_color_row(24, attribute(&text_style::color, &track_info::set_text_color, black),
@@ -126,15 +126,14 @@ pp_tab_text::pp_tab_text(jiv::state& document) : pp_group(document)
                       },
                       black),
                   {128, 0, 0, 0});
-    add_number(
-        24,
-        of_layer<double>(
-            [](const track_info& layer) { return layer.text_attr.back_color.alpha / 255. * 100; },
-            [](track_info& layer, double percent) {
-                const int alpha = std::clamp(math::nearest(percent * 255 / 100), 0, 255);
-                layer.set_text_back_color(with_alpha(layer.text_attr.back_color, alpha));
-            }),
-        {.format = "%.0f%%", .least = 0, .most = 100, .wheel_step = 10, .drag_step = 1, .reset_to = 50});
+    add_number(24,
+               of_layer<double>(
+                   [](const track_info& layer) { return layer.text_attr.back_color.alpha / 255. * 100; },
+                   [](track_info& layer, double percent) {
+                       const int alpha = std::clamp(math::nearest(percent * 255 / 100), 0, 255);
+                       layer.set_text_back_color(with_alpha(layer.text_attr.back_color, alpha));
+                   }),
+               {"%.0f%%", {0, 100}, {10, 1}, 50, "%.0f"});
     add_check_box(24, "pp_tab_text.cover_entire_layer",
                   attribute(&text_style::back_cover_layer, &track_info::set_text_back_cover_layer));
     end(20);
