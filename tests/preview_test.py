@@ -30,12 +30,12 @@ class Preview(ViewTest):
         self.expect("0,0", "selected:position")
         self.xdotool("keydown shift")
         self.drag((576, 412), (616, 412))
-        self.xdotool("keyup shift")
         self.expect("40,0", "selected:position")
         self.tell("--undo")
         self.expect("0,0", "selected:position")
-        self.xdotool("keydown shift", (576, 412), "mousedown 1", (600, 412), (616, 412), "key Escape", "mouseup 1",
-                     "keyup shift")
+        self.xdotool((576, 412), "mousedown 1", (600, 412), (616, 412))
+        wait_for(lambda: self.window.picture().pixel(*self.place((700, 350))) == (255, 0, 0), "moved layer")
+        self.xdotool("key Escape", "mouseup 1", "keyup shift")
         self.expect("0,0", "selected:position")
 
     def test_fast_strokes_are_unbroken(self):
@@ -57,12 +57,13 @@ class Preview(ViewTest):
         self.window.tool("xdotool windowactivate --sync WINDOW")
         self.xdotool("keydown shift", (676, 512), "mousedown 1", (686, 522))
         self.tell(second)
-        self.xdotool((696, 532), "mouseup 1", "keyup shift")
+        self.xdotool((696, 532), "mouseup 1")
         self.expect("100,100 120,120", "1:scale", "2:scale")
-        self.xdotool("keydown shift", (676, 512), "mousedown 1", (686, 522))
+        self.xdotool((676, 502), "mousedown 1", (686, 512))
         self.tell("--layer_delete_all")
-        self.xdotool((696, 532), "mouseup 1", "keyup shift")
+        self.xdotool((696, 522), "mouseup 1")
         self.expect("0", "global:layer_count")
+        self.xdotool("keyup shift")
 
 
 if __name__ == "__main__":
