@@ -5,7 +5,8 @@ from harness import PlayerTest, main, wait_for
 
 class HandOver(PlayerTest):
     def test_the_running_player_opens_what_a_second_start_names(self):
-        player = self.start_player("--transient", "--pp_visible=0")
+        player = self.start_player("--transient", "--pp_visible=0",
+                                   "--infobar_visible=0")  # it shows how much memory is free
         window = player.window()
         self.file("my frame.png", "convert -size 320x200 xc:rgb(200,100,50)")
         self.assertEqual(self.run_player("--attach", "my frame.png").returncode, 0)
