@@ -46,6 +46,18 @@ class Dialogs(ViewTest):
         return subprocess.run(["xclip", "-selection", "clipboard", *words], env=self.screen.environment(),
                               stdout=None if "input" in options else subprocess.PIPE, **options).stdout
 
+    def test_selected_layers_move_to_another_folder(self):
+        (self.folder / "new").mkdir()
+        for name in ("a.png", "b.png", "new/a.png"):
+            self.file(name, "convert -size 64x48 xc:red")
+        self.start("a.png", "b.png")
+        self.tell("--layer_select_all")
+        dialog = self.open_dialog("--layer_replace_with", "Replace layers")
+        dialog.tool(f"xdotool type --window WINDOW {self.folder}/new")
+        dialog.key("Return")
+        self.expect(f"{self.folder}/b.png {self.folder}/new/a.png", "1:path", "2:path")
+        self.assertIn(f"{self.folder}/new/b.png", self.player.output())
+
     def test_a_mail_gets_the_frame(self):
         home = self.folder / "a b"
         home.mkdir()
