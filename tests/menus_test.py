@@ -1,5 +1,7 @@
 """The menu bar, keys and the windows that they open."""
 
+import os
+
 from harness import ViewTest, main, wait_for
 
 
@@ -16,6 +18,56 @@ class Menus(ViewTest):
         self.expect("0", "timeline_visible")
         self.choose(20, "Up", "Return")  # File, Exit
         self.assertEqual(self.player.wait(), 0)
+
+    def test_keys_run_what_their_files_say(self):
+        (self.folder / ".zantorplayer").mkdir()
+        keys = self.folder / ".zantorplayer/keydefs.txt"
+        keys.write_text('f5 "--print=a b" --next_frame\nshift+1 --print=one\nshift+tab print=back\n# no key\nx\n')
+        self.assertIn("--toggle_pause (Space)\n", self.run_player("--print_commands", "--exit").stdout)
+        self.start("--new_adjustment_layer=64,64,25")
+        self.window.key("F5")
+        wait_for(lambda: self.player.output() == "a b\n", "text")
+        self.expect("1", "time")
+        self.window.key("shift+1", "shift+Tab")
+        wait_for(lambda: self.player.output().endswith("one\nback\n"), "texts of keys with Shift")
+
+    def test_full_screen_has_no_menus(self):
+        self.start()
+        before = self.window.picture().pixel(600, 5)
+        self.window.key("F11")
+        wait_for(lambda: self.window.picture().pixel(600, 5) == (0, 0, 0), "picture at the top")
+        self.window.key("F11")
+        wait_for(lambda: self.window.picture().pixel(600, 5) == before, "menu bar")
+
+    def test_about_is_one_window(self):
+        self.start()
+        for _ in range(2):
+            self.tell("--help_about", "--help_about")
+            about = self.player.window("About Zantor Player")
+            self.assertEqual(len(self.screen.tool("xdotool search --onlyvisible --name About").split()), 1)
+            about.close()
+            wait_for(lambda: not self.screen.tool("xdotool search --onlyvisible --name About"), "end of the window")
+
+    def test_the_playback_workspace_keeps_the_classic_one(self):
+        shown = "--print=%{pp_visible} %{infobar_visible}"
+        player = self.start_player("--playback-workspace")
+        player.window().close()
+        player.wait()
+        player = self.start_player(shown, "--classic-workspace", shown)
+        player.window()
+        self.assertEqual(player.output(), "0 0\n1 1\n")
+
+    def test_a_frame_s_folder(self):
+        opener = self.folder / "bin/xdg-open"
+        opener.parent.mkdir()
+        opener.write_text(f'#!/bin/sh\necho "$#:$1" >> {self.folder}/opened\n')
+        opener.chmod(0o755)
+        (self.folder / "a b").mkdir()
+        self.start(self.file("a b/a.png", "convert -size 8x8 xc:red"), PATH=f"{opener.parent}:{os.environ['PATH']}")
+        self.tell("--locate_in_explorer")
+        opened = self.folder / "opened"
+        wait_for(lambda: opened.exists() and opened.read_text().endswith("\n"), "folder")
+        self.assertEqual(opened.read_text(), f"1:file://{self.folder}/a%20b/\n")
 
 
 if __name__ == "__main__":

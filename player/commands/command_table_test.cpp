@@ -88,4 +88,27 @@ TEST(KeyBindings, MenusShowTheLastKeyOfACommandAlone)
     EXPECT_EQ(key_text(0x04000053), "Ctrl+S");
 }
 
+TEST(KeyBindings, ReadsKeysAsUsersWriteThem)
+{
+    const std::pair<const char*, int> cases[]{{"Ctrl+O", 0x0400004f},
+                                              {"alt+ctrl+o", 0x0c00004f},
+                                              {"ctrl+ctrl+o", 0x0400004f},
+                                              {"~", 0x60},
+                                              {"numpad5", 0x35},
+                                              {"numpad-", 0x2d},
+                                              {"enter", 0x01000005},
+                                              {"return", 0x01000004},
+                                              {"f24", 0x01000047},
+                                              {"shift+\\", 0x0200005c},
+                                              {"shift+", 0},
+                                              {"ctrl++", 0},
+                                              {"plus", 0},
+                                              {"f25", 0},
+                                              {"ctrl+oo", 0},
+                                              {"", 0}};
+    for (const auto& [text, key] : cases)
+        EXPECT_EQ(parse_key_combination(text), key) << text;
+    EXPECT_EQ(key_text(0x04000053), "Ctrl+S");
+}
+
 } // namespace

@@ -15,3 +15,5 @@ int key_for_command(const std::string& name);
 
 // Such as "Ctrl+Shift+S".
 std::string key_text(int key);
+// As users write it, "ctrl+shift+s" for example, in any case; 0 when there is no such key.
+int parse_key_combination(const std::string& text);

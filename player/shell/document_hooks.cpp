@@ -1,5 +1,6 @@
 #include "player/shell/document_hooks.h"
 
+#include "player/base/version.h"
 #include "player/commands/command_table.h"
 #include "player/document/shell_services.h"
 #include "player/net/http_server.h"
@@ -52,6 +53,7 @@ bool serve_picture()
 
 void connect_document()
 {
+    jiv::shell.version = [] { return std::string(version_number); };
     jiv::shell.ui_scale = ui_scale_factor;
     jiv::shell.full_screen = main_window_is_full_screen;
     jiv::shell.window_active = main_window_is_active;

@@ -18,6 +18,7 @@
 #include "player/shell/commands.h"
 #include "player/shell/document_hooks.h"
 #include "player/shell/heartbeat.h"
+#include "player/shell/key_definitions.h"
 #include "player/shell/main_window.h"
 #include "player/shell/settings_files.h"
 #include "player/shell/ui_scale.h"
@@ -39,12 +40,12 @@
 
 namespace {
 
-// Later folders replace texts of earlier ones.
-void load_messages()
+// Later folders replace keys and texts of earlier ones.
+void load_in_turn(void (*load)(const std::string& path), const std::string& name)
 {
     for (const app_folder folder : {app_folder::config, app_folder::site, app_folder::home}) {
         const std::string path = app_folder_path(folder);
-        if (!path.empty()) load_message_file(path + "messages.txt");
+        if (!path.empty()) load(path + name);
     }
 }
 
@@ -112,7 +113,8 @@ bool has_room_for_threads()
 int run_application(const std::vector<std::string>& words)
 {
     init_ui_fonts(ui_scale_factor());
-    load_messages();
+    load_in_turn(load_key_definitions, "keydefs.txt");
+    load_in_turn(load_message_file, "messages.txt");
     areas().property_panel.build_sections();
     load_startup_settings();
     process_command_line(words);

@@ -15,6 +15,7 @@
 #include <QApplication>
 #include <QWidget>
 
+#include <cstdio>
 #include <stdexcept>
 #include <utility>
 
@@ -26,6 +27,7 @@ void run_key_bindings(int key)
     commands_for_key(key, words);
     for (const std::string& word : words)
         expand_and_execute_option_word(word);
+    std::fflush(stdout); // as after a command line
 }
 
 ui::mouse_handler& handler_at(ui::point at)

@@ -7,6 +7,7 @@
 #include "player/shell/window_areas.h"
 
 #include <QCoreApplication>
+#include <QPointer>
 
 namespace {
 
@@ -17,13 +18,16 @@ struct {
     bool known = false;
 } classic;
 
+QPointer<workspace_combo_box> chooser;
+
 QString style_sheet()
 {
-    const QString folder = QCoreApplication::applicationDirPath();
+    QString folder = QCoreApplication::applicationDirPath();
+    folder.replace('\\', "\\\\").replace('"', "\\\"");
     return QString("QComboBox {border: 1px solid rgb(85, 85, 85); min-width: %1px;}"
                    "QComboBox::drop-down {width: %2px; border: 1px solid rgb(96, 96, 96);}"
-                   "QComboBox::down-arrow {width: %2px; image:url(%3/workspaces.png);}"
-                   "QComboBox::down-arrow::pressed {width: %2px; image:url(%3/workspaces_pressed.png);}")
+                   "QComboBox::down-arrow {width: %2px; image:url(\"%3/workspaces.png\");}"
+                   "QComboBox::down-arrow::pressed {width: %2px; image:url(\"%3/workspaces_pressed.png\");}")
         .arg(75 * ui_scale_factor())
         .arg(20 * ui_scale_factor())
         .arg(folder);
@@ -35,13 +39,16 @@ void switch_workspace(int wanted)
 {
     jiv::state& document = jiv::document();
     if (document.workspace_mode() == classic_workspace || !classic.known)
-        classic = {document.pp_visible(), document.infobar_visible(), true};
+        classic = {document.pp_visible_, document.infobar_visible_, true};
     document.workspace_mode_ = wanted;
     usage.workspace_mode = wanted == classic_workspace ? "classic" : "player";
     const bool back = wanted == classic_workspace;
-    document.set_pp_visible(back && classic.panel);
-    document.set_infobar_visible(back && classic.info_bar);
+    // In full screen, too, which hides both whatever they say.
+    document.pp_visible_ = back && classic.panel;
+    document.infobar_visible_ = back && classic.info_bar;
+    document.selection_changed_ = true; // the panel was blind while it was hidden
     areas().option_bar.rebuild();
+    if (chooser) chooser->setCurrentIndex(wanted);
     request_repaint();
 }
 
@@ -61,6 +68,8 @@ workspace_combo_box::workspace_combo_box(QWidget* parent) : QComboBox(parent)
 {
     addItems({"Classic", "Playback"});
     setCurrentIndex(jiv::document().workspace_mode());
+    setFocusPolicy(Qt::NoFocus); // the next arrow key is meant for the timeline
+    chooser = this;
     connect(this, qOverload<int>(&QComboBox::currentIndexChanged), [](int index) {
         if (index != jiv::document().workspace_mode()) switch_workspace(index);
     });

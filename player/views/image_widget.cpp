@@ -1,5 +1,7 @@
 #include "player/views/image_widget.h"
 
+#include "platform/keyboard.h"
+#include "player/commands/key_bindings.h"
 #include "player/views/image_widgets.h"
 #include "player/widgets/file_urls.h"
 
@@ -44,6 +46,19 @@ void send_wheel(image_widget_client& client, const QWheelEvent& event)
     if (delta.y() != 0) client.wheel(at, delta.y(), ui::vertical_wheel);
 }
 
+// With Shift, a keyboard reports another key: "!" for "1". Bindings name either.
+int bound_key(const QKeyEvent& press)
+{
+    const int modifiers =
+        press.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+    std::vector<std::string> words;
+    if (!(modifiers & Qt::ShiftModifier) || commands_for_key(press.key() | modifiers, words))
+        return press.key();
+    const int plain = platform::character_without_shift(press.nativeScanCode(), press.nativeModifiers());
+    const int key = plain == '\t' ? int{Qt::Key_Tab} : plain;
+    return key != 0 && commands_for_key(key | modifiers, words) ? key : press.key();
+}
+
 bool brings_files(const QDropEvent& event)
 {
     return event.mimeData()->hasUrls() && event.possibleActions() & Qt::CopyAction;
@@ -83,7 +98,7 @@ bool image_widget::handle_event(QEvent& event)
         break;
     case QEvent::KeyPress: {
         const auto& press = static_cast<QKeyEvent&>(event);
-        client.key_press(press.key(), press.text().toStdU16String());
+        client.key_press(bound_key(press), press.text().toStdU16String());
         break;
     }
     case QEvent::KeyRelease:

@@ -1,0 +1,21 @@
+#include "player/base/text_lines.h"
+
+#include "player/base/streams.h"
+#include "player/base/text.h"
+
+std::vector<std::string> read_text_lines(const std::string& path)
+{
+    std::string text;
+    try {
+        io::file file(path, "rb");
+        char part[16384];
+        while (const std::int64_t size = file.read(part, sizeof part))
+            text.append(part, static_cast<std::size_t>(size));
+    } catch (const io::exception&) {
+    }
+    if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
+    std::vector<std::string> lines = split_at_char(text, '\n');
+    for (std::string& line : lines)
+        if (line.ends_with('\r')) line.pop_back();
+    return lines;
+}
