@@ -33,6 +33,7 @@ class Installation(InstallerTest):
         text = f"""<ZantorGroupInstallation>
           <ProductDesc><Fullname>P</Fullname></ProductDesc>
           <Installation><Uninstall><UninstallXmlFile>[DIR]/install.xml</UninstallXmlFile>
+            <UninstallCmd>[DIR]/installer</UninstallCmd>
             <InstallLogFile>{log}</InstallLogFile><InstallBackupFile>[DIR]/install.backup</InstallBackupFile>
           </Uninstall></Installation>
           <DefValues><Value Name="DIR" DataType="value">/opt/p</Value>{values}</DefValues>
@@ -119,6 +120,56 @@ class Installation(InstallerTest):
         self.assertEqual(ini.read_bytes(), b"[Net]\r\nHost=http://host/x\r\nNew=1\r\nPort=1\r\n")
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(ini.read_bytes().decode(), old)
+
+    def test_lines_are_added_to_a_file_and_taken_back(self):
+        conf, groups = self.target / "host.conf", "2\nb\nc\n2\nnew 1\nnew 2\n1\nend\n1\nlast\n"
+        old = b"a\r\nb\r\n" + b"x" * 3000 + b"\r\nb\r\nc\r\nd\r\nend"
+        changes = f"<ModifyFiles><File Path='{conf}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>"
+        packed = self.pack("<FN Dest='[DIR]'>lines</FN>", {"lines": groups}, changes=changes)
+        conf.write_bytes(old)
+        for _ in range(2):
+            self.assertEqual(self.install(packed).stdout, success)
+        new = old.replace(b"c\r\nd", b"c\r\nnew 1\r\nnew 2\r\nd") + b"\r\nlast"
+        self.assertEqual(conf.read_bytes(), new)
+        conf.write_bytes(new.replace(b"new 2", b"mine"))
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(conf.read_bytes(), old.replace(b"c\r\nd", b"c\r\nnew 1\r\nmine\r\nd"))
+        conf.write_bytes(old)
+        self.assertEqual(self.install(packed).stdout, success)
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(conf.read_bytes(), old)
+
+    def test_file_that_cannot_be_written_stays(self):
+        conf = self.target / "host.conf"
+        conf.write_bytes(b"a\n" * 100000)
+        lines = self.target / "lines"
+        lines.write_text("1\na\n1\nb\n")
+        packed = self.pack("", {}, changes=f"<ModifyFiles><File Path='{conf}' Command='AddAfter'>{lines}</File></ModifyFiles>")
+        done = self.run_program(*self.as_root, "bash", "-c", 'ulimit -f 100; exec "$0" "$@"', packed, "-auto",
+                                f"-VARIABLE_DIR={self.place}")
+        self.assertEqual(conf.read_bytes(), b"a\n" * 100000)
+        self.assertNotEqual(done.returncode, 0)
+
+    def test_shortcuts(self):
+        menu = self.target / "menu" / "P"
+        packed = self.pack("", {}, changes=f"""<Shortcuts>
+          <Add Type='File' Dest='{menu}' Target='/bin/echo' Arguments='"50% $HOME" a\\b' Description='Says it'>Über echo.desktop</Add>
+          <Add Type='URL' Dest='{menu}' Target='https://example.org//x'>Site.desktop</Add>
+          <Add Type='Uninstall' Dest='{menu}'>Remove.desktop</Add>
+          <Add Type='file' Dest='{menu}' Target='/bin/echo'>Skipped</Add></Shortcuts>""")
+        for _ in range(2):
+            self.assertEqual(self.install(packed).stdout, success)
+        names = ["Remove.desktop", "Site.desktop", "Über echo.desktop"]
+        self.assertEqual(sorted(os.listdir(menu)), names)
+        for name in names:
+            done = self.run_program("desktop-file-validate", menu / name)
+            self.assertEqual((done.stdout, done.returncode), ("", 0))
+            self.assertEqual((menu / name).stat().st_mode & 0o777, 0o755)
+        self.assertIn('Exec="/bin/echo" "50%% \\\\$HOME" "a\\\\\\\\b"\n', (menu / names[2]).read_text())
+        self.assertIn("URL=https://example.org//x\n", (menu / names[1]).read_text())
+        self.assertIn(f'"-uninstall={self.place}/install.log" "-uninstallApp=P"', (menu / names[0]).read_text())
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(self.left(), [])
 
     def test_old_files_return(self):
         packed = self.pack(f"<FN Dest='{self.target}' BackupExisting='1' ExpandVarsInFile='1'>app.conf</FN>",

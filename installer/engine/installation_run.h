@@ -51,6 +51,8 @@ class Installer::InstallationRun
     void changeSystem();
     bool updateEnvironment();
     bool updateIniFiles();
+    bool modifyFiles();
+    bool createShortcuts();
     template <typename Change>
     void forEachChange(const char* element, Change change);
     bool isTrue(const char* condition, bool otherwise);

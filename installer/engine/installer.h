@@ -178,7 +178,8 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     DiskSpaceEvaluator* getDiskSpaceEvaluator() override { return &diskSpace_; }
     VariableManager* getVariableManager() override { return &variables_; }
 
-    // The system around the product, each in the file of its name: environment_variables.cpp, ini_changes.cpp
+    // The system around the product, each in the file of its name: environment_variables.cpp,
+    // ini_changes.cpp, shortcuts.cpp
     bool changeEnvironmentVariable(const char* name, const char* value, EnvironmentAction action,
                                    TUtils::StringBuilder* undo, InstallerUI* ui, int flags) override;
     bool undoEnvironmentChange(const char* undo, InstallerUI* ui) override;
@@ -187,6 +188,12 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
                        TUtils::StringBuilder* undo, InstallerUI* ui, bool isPath,
                        const char* beforeKey) override;
     bool undoIniChange(const char* undo, InstallerUI* ui) override;
+    bool createShortcut(const Shortcut& shortcut, TUtils::StringBuilder* undo, InstallerUI* ui) override;
+    bool undoShortcut(const char* undo, InstallerUI* ui) override;
+    // file_modification.cpp. False only for a failure, not for a place that isn't there.
+    bool modifyFileAddAfter(const char* target, const char* source, TUtils::StringBuilder* undo,
+                            InstallerUI* ui);
+    bool undoFileModification(const char* undo, InstallerUI* ui);
 
     // predefined_variables.cpp
     bool getPredefinedVariable(const char* name, std::string* value) override;

@@ -1,9 +1,12 @@
 #include "installer/engine/description_element.h"
 #include "installer/engine/installation_run.h"
+#include "platform/path.h"
 #include "platform/registry.h"
 #include "utility/edit_text.h"
 #include "utility/error_text.h"
 #include "utility/path.h"
+
+#include <algorithm>
 
 // What an installation changes around the product's files, after them.
 
@@ -13,6 +16,13 @@ std::string withSingleSeparators(std::string text)
 {
     TUtils::editText(text, [](char* path) { return TUtils::removeDoubleSlashes(path), 0; });
     return text;
+}
+
+// The uninstaller runs in another folder.
+std::string absolutePath(const std::string& path)
+{
+    const std::string text = withSingleSeparators(path);
+    return text.empty() || TUtils::isAbsolutePath(text.c_str()) ? text : platform::absolute_path(text);
 }
 
 } // namespace
@@ -30,6 +40,8 @@ void Installer::InstallationRun::changeSystem()
          &InstallationRun::updateEnvironment},
         {"Updating INI files", "Updating .ini files", "Updating .ini files",
          &InstallationRun::updateIniFiles},
+        {"Modifying files", "Modifying files", "Modifying files", &InstallationRun::modifyFiles},
+        {"Creating shortcuts", "Creating shortcuts", "Creating shortcuts", &InstallationRun::createShortcuts},
     };
     for (const Step& step : steps) {
         PConsole::print(log_, "%s", step.logged);
@@ -123,7 +135,7 @@ bool Installer::InstallationRun::updateIniFiles()
         const bool isPath = child.get("IsPath") != nullptr;
         std::string value = expand(child.text());
         if (isPath) value = withSingleSeparators(value);
-        const std::string file = withSingleSeparators(expand(fileName));
+        const std::string file = absolutePath(expand(fileName));
         TUtils::StringBuilder undo;
         bool isChanged = installer_.changeIniFile(file.c_str(), expand(child.get("Section")).c_str(),
                                                   expand(child.get("Key")).c_str(), value.c_str(), &undo,
@@ -137,6 +149,92 @@ bool Installer::InstallationRun::updateIniFiles()
         if (child.get("IgnoreErrors")) return true;
         done = false;
         return false;
+    });
+    return done;
+}
+
+bool Installer::InstallationRun::modifyFiles()
+{
+    bool done = true;
+    forEachChange("ModifyFiles", [&](const DescriptionElement& child) {
+        constexpr NamedValue commands[] = {{"AddAfter", 1}};
+        if (!child.is("File") || !child.get("Path") || !*child.text() ||
+            !findName(commands, child.get("Command")))
+            return true;
+        const std::string path = absolutePath(expand(child.get("Path")));
+        const std::string source = absolutePath(expand(child.text()));
+        // What an earlier installation has added there isn't added again.
+        const std::string record = "ADDAFTER\t" + path + "\t" + source;
+        const auto& older = olderLog_[ActionKind::modifyFile];
+        if (std::ranges::any_of(older, [&](const auto& line) { return line.view().ends_with(record); }))
+            installer_.undoFileModification(record.c_str(), nullptr);
+
+        TUtils::StringBuilder undo;
+        bool isChanged = installer_.modifyFileAddAfter(path.c_str(), source.c_str(), &undo, &ui_);
+        if (actions_.addRecord("MODIFYFILE", undo.view()) && isChanged) {
+            installer_.undoFileModification(undo.c_str(), nullptr);
+            isChanged = false;
+        }
+        if (!isChanged) PConsole::print(log_, "ERROR: Modifying files: \"%s\"", path.c_str());
+        done = done && isChanged;
+        return true;
+    });
+    return done;
+}
+
+bool Installer::InstallationRun::createShortcuts()
+{
+    bool done = true;
+    forEachChange("Shortcuts", [&](const DescriptionElement& child) {
+        const std::string_view typeName = child.get("Type") ? child.get("Type") : "";
+        const auto type = typeName == "Symlink"     ? ShortcutType::symlink
+                          : typeName == "File"      ? ShortcutType::file
+                          : typeName == "URL"       ? ShortcutType::url
+                          : typeName == "Uninstall" ? ShortcutType::uninstall
+                                                    : ShortcutType{};
+        const bool hasTarget = child.get("Target") || type == ShortcutType::uninstall;
+        if (type == ShortcutType{} || !child.is("Add") || !child.get("Dest") || !*child.text() || !hasTarget)
+            return true;
+        const auto expandPath = [&](const char* attribute) {
+            std::string path = expand(child.get(attribute));
+            TUtils::editText(path, TUtils::cleanPath);
+            return path;
+        };
+        std::string folder = absolutePath(expandPath("Dest"));
+        if (!folder.ends_with('/') && !folder.ends_with('\\')) folder += TUtils::separatorOf(folder.c_str());
+        if (auto error = createFolder(folder)) {
+            fail("ERROR: Creating the folder " + folder + ": " + error.newest()->message);
+            done = false;
+            return false;
+        }
+        const std::string path = folder + expand(child.text());
+        const std::string target =
+            type == ShortcutType::url ? expand(child.get("Target")) : expandPath("Target");
+        const std::string arguments = expand(child.get("Arguments"));
+        const std::string start = expandPath("StartPath"), icon = expandPath("IconPath");
+        std::string description = expand(child.get("Description"));
+        if (description.empty()) description = "Zantor Group installer shortcut";
+        const TUtils::CharStringArray details = child.list("Details");
+        const bool elevate =
+            std::ranges::any_of(details, [](const auto& word) { return word.view() == "ElevateUser"; });
+        TUtils::StringBuilder undo;
+        bool isCreated = installer_.createShortcut({type, path.c_str(), target.c_str(), description.c_str(),
+                                                    arguments.c_str(), start.c_str(), icon.c_str(), elevate},
+                                                   &undo, &ui_);
+        // The log of an earlier installation may name it already.
+        const std::string line = "SHORTCUT\t" + std::string(undo.view());
+        const auto& older = olderLog_[ActionKind::shortcut];
+        const bool isLogged =
+            std::ranges::any_of(older, [&](const auto& other) { return other.view() == line; });
+        if (isCreated && !isLogged && actions_.addRecord("SHORTCUT", undo.view())) {
+            installer_.undoShortcut(undo.c_str(), nullptr);
+            isCreated = false;
+        }
+        if (isCreated) return true;
+        PConsole::print(log_, "ERROR: Creating shortcut: \"%s\" to \"%s\" and args\"%s\"", path.c_str(),
+                        target.c_str(), arguments.c_str());
+        done = false;
+        return true;
     });
     return done;
 }

@@ -123,6 +123,10 @@ void Installer::UninstallationRun::undo(ActionKind kind, const char* rest)
     case ActionKind::shortcut:
         installer_.undoShortcut(rest, &ui_);
         break;
+    case ActionKind::modifyFile:
+        // It has reported why.
+        if (!installer_.undoFileModification(rest, &ui_)) failed_ = true;
+        break;
     case ActionKind::ini:
         installer_.undoIniChange(rest, &ui_);
         break;

@@ -1,0 +1,162 @@
+#include "installer/engine/file_modification.h"
+
+#include "installer/engine/action_log.h"
+#include "installer/engine/installer.h"
+#include "installer/payload/installer_files.h"
+#include "platform/replace_file.h"
+#include "utility/same_text.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace {
+
+struct Line {
+    std::string_view text, end;
+};
+
+std::vector<Line> linesOf(std::string_view text)
+{
+    std::vector<Line> lines;
+    while (!text.empty()) {
+        const std::size_t feed = text.find('\n');
+        const std::size_t next = feed == text.npos ? text.size() : feed + 1;
+        std::size_t end = std::min(feed, text.size());
+        if (feed != text.npos && end > 0 && text[end - 1] == '\r') --end;
+        lines.push_back({text.substr(0, end), text.substr(end, next - end)});
+        text.remove_prefix(next);
+    }
+    return lines;
+}
+
+bool standsAt(const std::vector<Line>& lines, std::size_t at, const std::vector<std::string>& wanted)
+{
+    return wanted.size() <= lines.size() - at &&
+           std::equal(wanted.begin(), wanted.end(), lines.begin() + static_cast<std::ptrdiff_t>(at),
+                      [](const std::string& text, const Line& line) { return line.text == text; });
+}
+
+// Copies the text; behind each anchor `change` may add to it, or skip lines by moving on.
+template <typename Change>
+bool walk(std::string& text, const std::vector<InsertionGroup>& groups, Change change)
+{
+    const std::vector<Line> lines = linesOf(text);
+    std::string result;
+    std::size_t at = 0, done = 0;
+    const auto copy = [&](std::size_t count) {
+        for (; count > 0; --count, ++at)
+            result.append(lines[at].text).append(lines[at].end);
+    };
+    for (const InsertionGroup& group : groups) {
+        while (at < lines.size() && !standsAt(lines, at, group.anchor))
+            copy(1);
+        if (!standsAt(lines, at, group.anchor)) break;
+        copy(group.anchor.size());
+        if (change(lines, at, group, result)) ++done;
+    }
+    copy(lines.size() - at);
+    text = std::move(result);
+    return done == groups.size();
+}
+
+enum class Outcome { done, failed, nothing };
+
+// Reads both files and writes the target whole, or not at all.
+template <typename Change>
+Outcome modify(const std::string& target, const std::string& source, Change change)
+{
+    FileBytes groupFile, file;
+    std::vector<InsertionGroup> groups;
+    if (InstallerFileUtils::readFileBuf(source.c_str(), groupFile) ||
+        !readInsertionGroups(groupFile.view(), groups) ||
+        InstallerFileUtils::readFileBuf(target.c_str(), file))
+        return Outcome::failed;
+    std::string text(file.view());
+    const bool isComplete = change(text, groups);
+    if (text != file.view() && platform::replace_file(target, text) != 0) return Outcome::failed;
+    return isComplete ? Outcome::done : Outcome::nothing;
+}
+
+} // namespace
+
+bool readInsertionGroups(std::string_view source, std::vector<InsertionGroup>& groups)
+{
+    const std::vector<Line> lines = linesOf(source);
+    std::size_t at = 0;
+    const auto read = [&](std::vector<std::string>& block) {
+        if (at == lines.size()) return false;
+        std::string_view number = lines[at++].text;
+        number.remove_prefix(std::min(number.find_first_not_of(" \t"), number.size()));
+        std::size_t count = 0;
+        if (std::from_chars(number.data(), number.data() + number.size(), count).ec != std::errc() ||
+            count > lines.size() - at)
+            return false;
+        for (; count > 0; --count)
+            block.emplace_back(lines[at++].text);
+        return true;
+    };
+    while (at < lines.size()) {
+        // Empty lines at the end begin no group.
+        if (std::all_of(lines.begin() + static_cast<std::ptrdiff_t>(at), lines.end(),
+                        [](const Line& line) { return line.text.empty(); }))
+            break;
+        InsertionGroup group;
+        if (!read(group.anchor) || !read(group.inserted)) return false;
+        groups.push_back(std::move(group));
+    }
+    return !groups.empty();
+}
+
+bool applyInsertions(std::string& text, const std::vector<InsertionGroup>& groups)
+{
+    return walk(text, groups, [](const auto& lines, std::size_t at, const auto& group, std::string& result) {
+        if (group.inserted.empty()) return true;
+        const std::string end(!lines.empty() && !lines[0].end.empty() ? lines[0].end : "\n");
+        const bool isOpen = !result.empty() && !result.ends_with('\n'); // the file's last line
+        for (const std::string& line : group.inserted)
+            result += isOpen ? end + line : line + end;
+        return at <= lines.size();
+    });
+}
+
+bool removeInsertions(std::string& text, const std::vector<InsertionGroup>& groups)
+{
+    return walk(text, groups, [](const auto& lines, std::size_t& at, const auto& group, std::string& result) {
+        const std::size_t count = group.inserted.size();
+        if (count == 0) return true;
+        if (count > lines.size() - at) return false;
+        const bool isUnchanged = standsAt(lines, at, group.inserted);
+        if (isUnchanged && lines[at + count - 1].end.empty() && at > 0)
+            result.resize(result.size() - lines[at - 1].end.size()); // the anchor ended the file
+        for (std::size_t i = at; i < at + count && !isUnchanged; ++i)
+            result.append(lines[i].text).append(lines[i].end);
+        at += count;
+        return true;
+    });
+}
+
+bool Installer::modifyFileAddAfter(const char* target, const char* source, TUtils::StringBuilder* undo,
+                                   InstallerUI* ui)
+{
+    Outcome outcome = Outcome::failed;
+    // The log has to name both.
+    if (!breaksActionLog(target) && !breaksActionLog(source))
+        outcome = modify(target, source, applyInsertions);
+    const bool done = outcome != Outcome::failed;
+    if (done && undo) undo->appendFormat("ADDAFTER\t%s\t%s", target, source);
+    const char* text = outcome == Outcome::done ? "Modifying " : "Missing modification source ";
+    return reportChange(done, text, "ERROR modifying ", target, ui);
+}
+
+bool Installer::undoFileModification(const char* undo, InstallerUI* ui)
+{
+    const auto [command, files] = splitRecord(undo);
+    const auto [target, source] = splitRecord(files);
+    Outcome outcome = Outcome::nothing;
+    if (TUtils::sameIgnoringCase(command, "ADDAFTER"))
+        outcome = modify(std::string(target), std::string(source), removeInsertions);
+    const char* text =
+        outcome == Outcome::done ? "Undoing modifications to " : "Missing modification source in ";
+    return reportChange(outcome != Outcome::failed, text, "ERROR undoing modifications to ",
+                        std::string(target), ui);
+}

@@ -1,0 +1,38 @@
+#include "installer/engine/file_modification.h"
+
+#include <gtest/gtest.h>
+
+TEST(FileModification, InsertsAndTakesBack)
+{
+    struct {
+        const char *before, *after;
+        bool complete;
+    } const cases[] = {
+        {"x\na\nb\nc\n", "x\na\nb\nnew 1\nnew 2\nc\nlast\n", true},
+        {"a\r\na\r\nb\r\nc", "a\r\na\r\nb\r\nnew 1\r\nnew 2\r\nc\r\nlast", true},
+        {"c\na\nb", "c\na\nb\nnew 1\nnew 2", false}, // the second anchor stands before the first
+        {"a\nx\nb\n", "a\nx\nb\n", false},
+        {"", "", false},
+    };
+    std::vector<InsertionGroup> groups;
+    ASSERT_TRUE(readInsertionGroups("2 lines\r\na\r\nb\r\n2\r\nnew 1\r\nnew 2\r\n1\nc\n1\nlast", groups));
+    for (const auto& one : cases) {
+        std::string text = one.before;
+        EXPECT_EQ(applyInsertions(text, groups), one.complete) << one.before;
+        EXPECT_EQ(text, one.after);
+        removeInsertions(text, groups);
+        EXPECT_EQ(text, one.before);
+    }
+    std::string edited = "a\nb\nnew 1\nmine\nc\nlast\n";
+    removeInsertions(edited, groups);
+    EXPECT_EQ(edited, "a\nb\nnew 1\nmine\nc\n");
+}
+
+TEST(FileModification, RefusesDamagedGroups)
+{
+    for (const char* source :
+         {"", "\n", "2\na\n", "1\na\n", "1\na\n2\nb\n", "x\na\n1\nb\n", "1\na\n99999999999999999999\nb\n"}) {
+        std::vector<InsertionGroup> groups;
+        EXPECT_FALSE(readInsertionGroups(source, groups)) << source;
+    }
+}
