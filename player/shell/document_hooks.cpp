@@ -3,6 +3,7 @@
 #include "player/base/version.h"
 #include "player/commands/command_table.h"
 #include "player/document/shell_services.h"
+#include "player/media/audio_output.h"
 #include "player/net/http_server.h"
 #include "player/shell/color_choice.h"
 #include "player/shell/file_dialogs.h"
@@ -78,6 +79,8 @@ void connect_document()
     jiv::shell.window_pixel = window_pixel_at;
     jiv::shell.remember_picked_color = remember_picked_color;
     jiv::shell.toggle_full_screen = toggle_full_screen;
+    jiv::shell.sound_output_is_open = audio_output_is_open;
+    jiv::shell.open_sound_output = [](bool on) { on ? void(audio_output_open()) : audio_output_close(); };
     jiv::shell.composition_path = [] { return current_composition_path(); };
 
     jiv::shell.http_port = http_port;
