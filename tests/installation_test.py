@@ -171,6 +171,18 @@ class Installation(InstallerTest):
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(self.left(), [])
 
+    def test_product_in_a_folder_of_another_one(self):
+        outer = self.target / "outer"
+        self.run_installer("-auto", f"-VARIABLE_DIR={outer}", installer=self.pack("", {}))
+        (self.target / "a").write_text("mine")
+        self.place = outer / "inner"
+        packed = self.pack(f"<FN Dest='{self.target}' BackupExisting='1'>a</FN>", {"a": "new"})
+        self.assertEqual(self.install(packed).stdout, success)
+        self.assertEqual(self.uninstall(place=outer), removed)
+        self.assertEqual(sorted(os.listdir(outer)), ["inner"])
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual((self.left()[0], (self.target / "a").read_text()), ("a", "mine"))
+
     def test_old_files_return(self):
         packed = self.pack(f"<FN Dest='{self.target}' BackupExisting='1' ExpandVarsInFile='1'>app.conf</FN>",
                            {"app.conf": "dir=[DIR]"})

@@ -30,6 +30,7 @@ class Installer::UninstallationRun
     void removeFolders(std::string_view rest);
     void removeByWildcards();
     void removeByWildcard(const DescriptionElement& element);
+    bool isOfOtherProduct(const char* path) const;
 
     void report(const std::string& text) { ui_.appendLogText(text.c_str(), handled_ % 32 == 0); }
     void fail(const std::string& text);
@@ -206,6 +207,23 @@ void Installer::UninstallationRun::removeByWildcards()
         removeByWildcard(element);
 }
 
+// The log or the backup of a product that was installed in a folder of this one: its user's old files are
+// only there.
+bool Installer::UninstallationRun::isOfOtherProduct(const char* path) const
+{
+    const auto file = platform::examine(path);
+    if (!file || !file->regular || platform::is_link(path)) return false;
+    if (BackupFile::isBackupFile(path)) {
+        const auto own = platform::examine(actions_.backupPath.view());
+        return !own || file->identity != own->identity;
+    }
+    ParsedActionLog log;
+    return !readActionLog(path, log) && log.lineCount > 0 &&
+           log.descriptionPath.view() != actions_.descriptionPath.view() &&
+           TUtils::isAbsolutePath(log.descriptionPath.c_str()) &&
+           platform::examine(log.descriptionPath.view());
+}
+
 void Installer::UninstallationRun::removeByWildcard(const DescriptionElement& element)
 {
     VariableManager& variables = installer_.variables_;
@@ -229,7 +247,8 @@ void Installer::UninstallationRun::removeByWildcard(const DescriptionElement& el
     }
     while (folder.size() > 1 && (folder.ends_with('/') || folder.ends_with('\\')))
         folder.pop_back();
-    InstallerFileUtils::removeFilesRecursive(folder.c_str(), element.text(), holds("DeleteDirs", false));
+    InstallerFileUtils::removeFilesRecursive(folder.c_str(), element.text(), holds("DeleteDirs", false),
+                                             [&](const char* path) { return isOfOtherProduct(path); });
     if (holds("DeleteParentDirs", false)) {
         const TUtils::CharString existing = TUtils::firstExistingParent(folder.c_str());
         InstallerFileUtils::removeEmptyDirectoryChain(existing.c_str());

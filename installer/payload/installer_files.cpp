@@ -95,7 +95,8 @@ int removeEmptyDirectoryChain(const char* path)
     return removed;
 }
 
-int removeFilesRecursive(const char* folder, const char* pattern, bool removeEmptied)
+int removeFilesRecursive(const char* folder, const char* pattern, bool removeEmptied,
+                         const std::function<bool(const char*)>& keeps)
 {
     if (!folder || !pattern || !TUtils::isDirectory(folder)) return -1;
     const std::string inside = std::string(folder) + TUtils::separatorOf(folder);
@@ -109,12 +110,13 @@ int removeFilesRecursive(const char* folder, const char* pattern, bool removeEmp
     for (const auto& entry : entries) {
         const std::string path = inside + entry.name;
         if (entry.directory && entry.name != "." && !entry.name.starts_with("..") && isOwnFolder(path))
-            removed += std::max(0, removeFilesRecursive(path.c_str(), pattern, removeEmptied));
+            removed += std::max(0, removeFilesRecursive(path.c_str(), pattern, removeEmptied, keeps));
     }
     const TUtils::DirectoryList matches((inside + pattern).c_str());
     for (int i = 0; i < matches.count(); ++i) {
         const char* path = matches.item(i);
-        if (!isOwnFolder(path) && platform::remove_file(path) == 0) ++removed;
+        if (isOwnFolder(path) || (keeps && keeps(path))) continue;
+        if (platform::remove_file(path) == 0) ++removed;
     }
     if (removeEmptied) platform::remove_directory(folder); // refused while anything is left
     return removed;

@@ -3,6 +3,8 @@
 #include "installer/payload/file_bytes.h"
 #include "utility/error_code.h"
 
+#include <functional>
+
 class PStream;
 
 // What the installer does with files and folders beyond the libraries below. Paths of more than 1559 bytes
@@ -16,9 +18,10 @@ TUtils::ErrorCode readStream(PStream& stream, std::int64_t n, void* buffer);
 // Removes the folder if it is empty, then those above it that have become empty, but none directly below the
 // root. Returns how many went.
 int removeEmptyDirectoryChain(const char* path);
-// Removes the files that match the pattern, in all folders below this one, too; links aren't followed.
-// Returns how many went, -1 for a folder that is missing.
-int removeFilesRecursive(const char* folder, const char* pattern, bool removeEmptied);
+// Removes the files that match the pattern, in all folders below this one, too; links aren't followed. Those
+// for which `keeps` holds stay. Returns how many went, -1 for a folder that is missing.
+int removeFilesRecursive(const char* folder, const char* pattern, bool removeEmptied,
+                         const std::function<bool(const char* path)>& keeps = nullptr);
 
 // On the disk of the path, which needn't exist yet.
 TUtils::ErrorCode getDiskFreeSpace(const char* path, std::int64_t& bytes);
