@@ -5,7 +5,9 @@
 #include "player/base/messages.h"
 #include "player/base/text.h"
 #include "player/base/usage.h"
+#include "player/commands/command_table.h"
 #include "player/document/shell_services.h"
+#include "player/persistence/recent_files.h"
 #include "player/widgets/clipboard.h"
 #include "player/widgets/desktop.h"
 
@@ -70,7 +72,14 @@ option_button::entry comparison(state& document)
 
 void show_recent_additions()
 {
-    jiv::shell.show_menu({{.text = translate("no_recent_items"), .enabled = false}});
+    popup_menu menu;
+    for (const recent_item& file : get_recent_list("add")) {
+        const std::string again = "add_recent_layer=" + std::to_string(menu.size() + 1);
+        menu.push_back({.text = elide_middle(utf8_to_wide(file.path), 64),
+                        .action = [again] { execute_command(again); }});
+    }
+    if (menu.empty()) menu.push_back({.text = translate("no_recent_items"), .enabled = false});
+    jiv::shell.show_menu(menu);
 }
 
 const option_button::entry add_layer{.image = "add_layer",
