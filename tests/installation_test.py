@@ -213,6 +213,25 @@ class Installation(InstallerTest):
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(self.left(), [])
 
+    def test_installation_that_is_cut_off(self):
+        names = [f"f{i}" for i in range(2000)]
+        packed = self.pack("".join(f"<FN Dest='{self.target}' BackupExisting='1'>{name}</FN>" for name in names),
+                           {name: "new" for name in names})
+        for name in names:
+            (self.target / name).write_text("mine")
+        running = subprocess.Popen([*self.as_root, packed, "-auto", f"-VARIABLE_DIR={self.place}"], env=self.environment())
+        backup = self.place / "install.backup.part"
+        while running.poll() is None and not (backup.exists() and backup.stat().st_size > 5000):
+            pass
+        running.kill()
+        running.wait()
+        self.assertIn("new", {(self.target / name).read_text() for name in names})
+        self.assertTrue(backup.exists(), "it was too fast")
+        self.assertEqual(self.install(packed).stdout, success)
+        self.assertFalse(backup.exists())
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual({(self.target / name).read_text() for name in names}, {"mine"})
+
     def test_damaged_backup(self):
         names = [f"f{i}" for i in range(20)]
         packed = self.pack("".join(f"<FN Dest='{self.target}' BackupExisting='1'>{name}</FN>" for name in names),

@@ -49,13 +49,6 @@ bool Installer::InstallationRun::openRecords()
         fail("ERROR: Obtaining temp filename for install temp log!");
         return false;
     }
-    if (installer_.getTempFileName(backupPath_) != 0) {
-        fail("ERROR: Obtaining temp filename for install temp backup!");
-        actions_.close().release();
-        platform::remove_file(actionsPath_);
-        return false;
-    }
-    backup_.openForWrite(backupPath_.c_str()); // when this fails, files that need it stay as they are
     std::string description;
     installer_.getUninstallXmlFile(description);
     installer_.getInstallBackupFile(finalBackupPath_);
@@ -65,7 +58,54 @@ bool Installer::InstallationRun::openRecords()
     actions_.printLine(breaksActionLog(finalBackupPath_) ? "" : finalBackupPath_.c_str());
     installer_.writeActionLogVariables(actions_);
     readOlderLog();
+    if (!openBackup()) {
+        actions_.close().release();
+        platform::remove_file(actionsPath_);
+        return false;
+    }
     readOlderBackup();
+    return true;
+}
+
+// Beside its place, not in a temporary folder: when an installation is cut off, its user's old files are only
+// there, and the next one has to find them.
+bool Installer::InstallationRun::openBackup()
+{
+    std::string path = finalBackupPath_ + ".part";
+    TUtils::editText(path, [](char* text) { return TUtils::removeDoubleSlashes(text), 0; });
+    const bool hasPlace = !finalBackupPath_.empty() && !breaksActionLog(path);
+    if (hasPlace && !bringBackOldFiles(path)) return false;
+    if (hasPlace && !createFolder(path.substr(0, path.find_last_of("/\\") + 1)) &&
+        backupLock_.open(path, platform::open_mode::create_private) == 0) {
+        backupLock_.try_lock(true);
+        backupPath_ = path;
+    } else if (installer_.getTempFileName(backupPath_) != 0) {
+        fail("ERROR: Obtaining temp filename for install temp backup!");
+        return false;
+    }
+    backup_.openForWrite(backupPath_.c_str()); // when this fails, files that need it stay as they are
+    return true;
+}
+
+// Those that an installation had replaced when it was cut off. This one then saves them again.
+bool Installer::InstallationRun::bringBackOldFiles(const std::string& path)
+{
+    platform::file unfinished;
+    if (unfinished.open(path, platform::open_mode::update) != 0) return true;
+    if (!unfinished.try_lock(true)) {
+        fail("ERROR: Another installer is installing this product");
+        return false;
+    }
+    PConsole::print(log_, "The last installation was cut off. Its backup is restored: %s", path.c_str());
+    BackupFile backup;
+    if (backup.openForRead(path.c_str()) == 0) backup.restore(log_, nullptr); // it has no end
+    backup.close().release();
+    for (const auto& [file, outcome] : backup.outcomes()) {
+        if (outcome != BackupFile::Outcome::failed) continue;
+        fail("FAILED to bring " + file + " back from " + path);
+        return false;
+    }
+    platform::remove_file(path);
     return true;
 }
 
@@ -186,7 +226,13 @@ ErrorCode Installer::InstallationRun::publishRecords()
 
 void Installer::InstallationRun::keepRecords(const ErrorCode& reason)
 {
-    std::string text;
+    std::string text, kept;
+    if (installer_.getTempFileName(kept) == 0) {
+        if (platform::move_file(backupPath_, kept) == 0)
+            backupPath_ = kept;
+        else
+            platform::remove_file(kept);
+    }
     if (!actions_.read(backupPath_, text)) platform::replace_file(actionsPath_, text);
     const std::string message =
         "The installation's log could not be written: " + std::string(reason.newest()->message) +

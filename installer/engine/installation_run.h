@@ -33,6 +33,8 @@ class Installer::InstallationRun
     };
 
     bool openRecords();
+    bool openBackup();
+    bool bringBackOldFiles(const std::string& path);
     void readOlderLog();
     void readOlderBackup();
 
@@ -77,6 +79,7 @@ class Installer::InstallationRun
     BackupFile backup_;
     std::string actionsPath_, backupPath_; // until they are published
     std::string finalBackupPath_;
+    platform::file backupLock_;    // held while the backup isn't published
     std::set<std::string> logged_; // files in the new log
     ParsedActionLog olderLog_;     // of an earlier installation that is still there
     BackupFile olderBackup_;
