@@ -60,6 +60,13 @@ class Compositions(PlayerTest):
         self.assertEqual(len(names), 24)
         self.assertRegex(names[-1], r"^\d{8}_\d{6}_unnamed.*\.zplcomp$")
 
+    def test_players_that_end_together_keep_all_work(self):
+        self.run_quietly(*["--new_text_layer=8,8,25", "--new_composition"] * 24)
+        words = ["--new_text_layer=8,8,25", "--new_composition"] * 20 + ["--exit"]
+        players = [subprocess.Popen([programs / "zantorplayer", *words], cwd=self.folder, env=self.environment(),
+                                    stderr=subprocess.PIPE, text=True) for _ in range(4)]
+        self.assertEqual([player.communicate()[1] for player in players], [""] * 4)
+
     def test_xml_says_what_it_lacks(self):
         done = self.run_player("--new_brush_layer=64,64,25", "--save_composition_as=a.xml", "--new_composition", "--exit")
         self.assertIn("Brush 1", done.stderr)

@@ -61,14 +61,22 @@ std::string reserve_path(const std::string& folder, const std::string& name)
 
 void delete_oldest(const std::string& folder)
 {
-    std::vector<std::string> names;
-    list_directory(folder, std::string("*") + extension, &names, nullptr);
-    std::ranges::sort(names, std::greater());
+    const std::vector<std::string> names = unsaved_compositions(folder);
     for (std::size_t i = most_files; i < names.size(); i++)
         remove_file(folder + names[i]);
 }
 
 } // namespace
+
+std::vector<std::string> unsaved_compositions(const std::string& folder)
+{
+    std::vector<std::string> names;
+    list_directory(folder, std::string("*") + extension, &names, nullptr);
+    // Another player is still writing these.
+    std::erase_if(names, [](const std::string& name) { return name.starts_with('.'); });
+    std::ranges::sort(names, std::greater());
+    return names;
+}
 
 void autosave_unsaved_composition(jiv::state& document, const std::string& path)
 {

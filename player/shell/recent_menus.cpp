@@ -5,6 +5,7 @@
 #include "player/base/paths.h"
 #include "player/base/text.h"
 #include "player/persistence/recent_files.h"
+#include "player/shell/autosave.h"
 #include "player/shell/composition_files.h"
 #include "player/shell/heartbeat.h"
 #include "player/shell/popup_menus.h"
@@ -35,17 +36,14 @@ std::u16string name_alone(const std::string& path)
     return utf8_to_wide(split_path(path).second);
 }
 
-// They are named by the time at which they were kept.
-std::vector<recent_item> unsaved_compositions()
+std::vector<recent_item> unsaved_items()
 {
     const std::string folder = app_folder_path(app_folder::unsaved);
-    std::vector<std::string> names;
-    if (!folder.empty()) list_directory(folder, "*.zplcomp", &names, nullptr);
-    std::ranges::sort(names, std::greater());
-    std::vector<recent_item> newest_first;
-    for (const std::string& name : names)
-        newest_first.push_back({folder + name});
-    return newest_first;
+    std::vector<recent_item> items;
+    if (!folder.empty())
+        for (const std::string& name : unsaved_compositions(folder))
+            items.push_back({folder + name});
+    return items;
 }
 
 const file_menu file_menus[]{
@@ -53,7 +51,7 @@ const file_menu file_menus[]{
      [](const recent_item& file) { open_or_add_layer_by_path(file.path, file.flags != 0, false, false); }},
     {"open_recent", "no_recent_items", [] { return get_recent_list("open"); }, shortened_path,
      [](const recent_item& file) { open_composition(file.path); }},
-    {"open_unsaved", "no_unsaved_items", unsaved_compositions, name_alone,
+    {"open_unsaved", "no_unsaved_items", unsaved_items, name_alone,
      [](const recent_item& file) { open_composition_unnamed(file.path); }},
 };
 
