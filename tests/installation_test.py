@@ -183,6 +183,32 @@ class Installation(InstallerTest):
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual((self.left()[0], (self.target / "a").read_text()), ("a", "mine"))
 
+    def test_registry_values(self):
+        store = self.folder / "registry" / "machine.registry"
+        key = "HKEY_LOCAL_MACHINE"
+
+        def action(name, path, text="", **attributes):
+            words = " ".join(f"{name}='{value}'" for name, value in attributes.items())
+            return f"<{name} Place='{key}' Path='{path}' {words}>{text}</{name}>"
+
+        def pack(*actions, values=""):
+            return self.pack("", {}, values, changes=f"<AdditionalInstall><Registry>{''.join(actions)}</Registry></AdditionalInstall>")
+
+        self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/other",
+                           installer=pack(action("AddValue", "Software/Other", "kept", Value="V")))
+        before = store.read_text()
+        packed = pack(action("AddValue", "Software/Other/P/Setup", "ff", Value="Size", Type="REG_DWORD"),
+                      action("AddValue", "Software/Other", "xyz", Value="V", Type="REG_BINARY"),
+                      action("AddValue", "Software/Other", "xyz", Value="V", Type="REG_ODD"),
+                      values=f"""<Value Name="SIZE" DataType="registry" RegPlace="{key}" RegKey="Software\\Other\\*\\Setup"
+                        Default="none">Size</Value>""")
+        for size in ("none", "FF"):
+            self.assertEqual(self.install(packed).stdout, success)
+            self.assertIn(["VAR", "SIZE", size], self.log())
+        self.assertIn(["REGKEY", "2", key, "Software/Other/P/Setup"], self.log())
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(store.read_text(), before)
+
     def test_old_files_return(self):
         packed = self.pack(f"<FN Dest='{self.target}' BackupExisting='1' ExpandVarsInFile='1'>app.conf</FN>",
                            {"app.conf": "dir=[DIR]"})

@@ -1,6 +1,7 @@
 #include "installer/engine/default_values.h"
 
 #include "installer/engine/installer.h"
+#include "installer/engine/registry_values.h"
 #include "installer/engine/trigger_reader.h"
 #include "platform/environment.h"
 #include "utility/files.h"
@@ -171,6 +172,22 @@ void DefaultValuesReader::storeAnyway(const Variable& variable, const char* valu
 
 void DefaultValuesReader::readRegistry(Variable& variable)
 {
+    const auto textOf = [&](const char* attribute) {
+        const char* text = variable.element.get(attribute);
+        return std::string(text ? text : "");
+    };
+    const std::string place = textOf("RegPlace"), key = textOf("RegKey");
+    std::string path, text;
+    if (!variables_.expand(key.c_str(), path)) path = key;
+    int error = -1;
+    if (!path.empty() && path.find('*') != path.npos)
+        error = readRegistryValueByPattern(place, path, variable.text, text, textOf("PreferredKey"));
+    else if (!path.empty())
+        error = readRegistryValueText(place, path, variable.text, text);
+    if (error == 0) {
+        store(variable, text.c_str(), nullptr, text.c_str());
+        return;
+    }
     if (variable.usual && variable.current.empty()) store(variable, variable.usual, nullptr, variable.usual);
 }
 

@@ -55,6 +55,7 @@ class Installer::InstallationRun
     bool updateIniFiles();
     bool modifyFiles();
     bool createShortcuts();
+    bool runAdditionalInstallations();
     template <typename Change>
     void forEachChange(const char* element, Change change);
     bool isTrue(const char* condition, bool otherwise);

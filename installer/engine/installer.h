@@ -10,6 +10,7 @@
 #include "installer/engine/xml_parse_cache.h"
 #include "installer/payload/disk_space.h"
 #include "installer/payload/file_manager.h"
+#include "platform/registry.h"
 #include "utility/cmd_param_list.h"
 #include "utility/console.h"
 #include "utility/xml.h"
@@ -208,6 +209,11 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     // Tells the interface, if there is one, and returns `done`.
     bool reportChange(bool done, const char* doneText, const char* failedText, const std::string& subject,
                       InstallerUI* ui);
+    void readRegistry(const TriggerRecord& trigger);
+    // False when the registry can't be written. A single change that fails is only logged.
+    bool performRegistryActions(InstallerUI* ui, const DescriptionElement& element);
+    int commitRegistryActions(platform::registry_transaction& transaction,
+                              const std::vector<std::string>& lines);
     void replaceInVariable(const TriggerRecord& trigger);
     void initColourTheme();
     void listVariables(); // in the log, without passwords
@@ -250,6 +256,7 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     int previousInstallationState_ = 0;
 
     // The run.
+    ActionLogWriter* openActionLog_ = nullptr; // while an installation goes on
     std::atomic<InstallerState> installerState_ = InstallerState::ready;
     std::atomic<bool> installationFailed_ = false;
     TextLineList ownReport_;

@@ -42,6 +42,8 @@ void Installer::InstallationRun::changeSystem()
          &InstallationRun::updateIniFiles},
         {"Modifying files", "Modifying files", "Modifying files", &InstallationRun::modifyFiles},
         {"Creating shortcuts", "Creating shortcuts", "Creating shortcuts", &InstallationRun::createShortcuts},
+        {"Performing additional installations", "Running additional installations",
+         "Running additional installations", &InstallationRun::runAdditionalInstallations},
     };
     for (const Step& step : steps) {
         PConsole::print(log_, "%s", step.logged);
@@ -237,4 +239,12 @@ bool Installer::InstallationRun::createShortcuts()
         return true;
     });
     return done;
+}
+
+bool Installer::InstallationRun::runAdditionalInstallations()
+{
+    installer_.openActionLog_ = &actions_;
+    const int result = installer_.runFiles(&ui_, "AdditionalInstall");
+    installer_.openActionLog_ = nullptr;
+    return result == 0;
 }

@@ -1,6 +1,7 @@
 #include "installer/engine/dialog_walk.h"
 #include "installer/engine/installer.h"
 #include "installer/engine/installer_ui.h"
+#include "installer/engine/registry_values.h"
 #include "utility/edit_text.h"
 #include "utility/files.h"
 #include "utility/path.h"
@@ -75,12 +76,35 @@ void Installer::runTrigger(const TriggerRecord& trigger, InstallerUI* ui)
             PConsole::print(log_, "WARNING: %s", error.toString().c_str());
         break;
     case TriggerKind::readRegistry:
-        PConsole::print(log_, "ERROR: Failed to get registry contents of value %s in key: [%s]", value,
-                        trigger.text.c_str());
+        readRegistry(trigger);
         break;
     default:
         PConsole::print(log_, "WARNING: Unrecognized trigger type (%d)", static_cast<int>(trigger.kind));
     }
+}
+
+void Installer::readRegistry(const TriggerRecord& trigger)
+{
+    std::string key, text;
+    if (trigger.text.empty() || trigger.value.empty() || trigger.variable.empty()) {
+        PConsole::print(log_, "WARNING: Missing attributes or data for trigger 'ReadRegistry'");
+        return;
+    }
+    if (!variables_.expand(trigger.text.c_str(), key, true)) {
+        PConsole::print(log_, "ERROR: Evaluating registry key path in trigger");
+        return;
+    }
+    const std::size_t end = key.find_first_of("/\\");
+    if (end == 0 || end == key.npos || end + 1 == key.size()) {
+        PConsole::print(log_, "ERROR: Failed to get the registry place and path for the key in trigger");
+        return;
+    }
+    const std::string place = key.substr(0, end), path = key.substr(end + 1);
+    if (readRegistryValueText(place, path, trigger.value.c_str(), text) == 0)
+        variables_.setValue(trigger.variable.c_str(), text.c_str());
+    else
+        PConsole::print(log_, "ERROR: Failed to get registry contents of value %s in key: [%s\\%s]",
+                        trigger.value.c_str(), place.c_str(), path.c_str());
 }
 
 void Installer::replaceInVariable(const TriggerRecord& trigger)

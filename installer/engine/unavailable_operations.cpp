@@ -47,7 +47,3 @@ int Installer::preUninstall(InstallerUI&)
 {
     return 0;
 }
-int Installer::runFiles(InstallerUI*, const char*)
-{
-    return 1;
-}

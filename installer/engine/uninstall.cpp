@@ -2,6 +2,7 @@
 #include "installer/engine/description_element.h"
 #include "installer/engine/installer.h"
 #include "installer/engine/installer_ui.h"
+#include "installer/engine/registry_values.h"
 #include "installer/payload/installer_files.h"
 #include "platform/registry.h"
 #include "utility/error_text.h"
@@ -25,6 +26,7 @@ class Installer::UninstallationRun
     void restoreBackup();
     void undoLines(ActionKind kind);
     void undo(ActionKind kind, const char* rest);
+    void undoRegistry(ActionKind kind, std::string_view rest);
     void undoFile(std::string_view rest);
     void removeFile(const std::string& path);
     void removeFolders(std::string_view rest);
@@ -128,6 +130,10 @@ void Installer::UninstallationRun::undo(ActionKind kind, const char* rest)
         // It has reported why.
         if (!installer_.undoFileModification(rest, &ui_)) failed_ = true;
         break;
+    case ActionKind::regVal:
+    case ActionKind::regKey:
+        undoRegistry(kind, rest);
+        break;
     case ActionKind::ini:
         installer_.undoIniChange(rest, &ui_);
         break;
@@ -137,6 +143,21 @@ void Installer::UninstallationRun::undo(ActionKind kind, const char* rest)
     default:
         PConsole::print(log_, "WARNING: This change can't be taken back yet: %s", rest);
     }
+}
+
+void Installer::UninstallationRun::undoRegistry(ActionKind kind, std::string_view rest)
+{
+    const auto [first, others] = splitRecord(rest);
+    const auto [second, third] = splitRecord(others);
+    const bool isValue = kind == ActionKind::regVal;
+    if (second.empty() || (!isValue && third.empty()) || third.find('\t') != third.npos)
+        PConsole::print(
+            log_, "WARNING: Wrong number of tokens in the installation log for removing registry %s: %s",
+            isValue ? "value" : "key", std::string(rest).c_str());
+    else if (isValue)
+        removeRegistryValue(first, second, third);
+    else
+        removeRegistryKeyPath(second, third, std::atoi(std::string(first).c_str()) & 0xffff);
 }
 
 // "CREATE" or "OVER", a tab and the path.
