@@ -72,8 +72,8 @@ int file_replacement::open(std::string_view path)
         // Standard output may lead into a log that holds other lines already.
         return error_ = file_.open(target_, open_mode::append);
     }
-    // A rename would replace a write-protected file as well.
-    if (exists && access(target_.c_str(), W_OK) != 0) return error_ = errno;
+    // A rename would replace a write-protected file as well. One that has gone meanwhile is no obstacle.
+    if (exists && access(target_.c_str(), W_OK) != 0 && errno != ENOENT) return error_ = errno;
 
     target_ = behind_links(target_);
     do {
