@@ -33,11 +33,12 @@ class Menus(ViewTest):
 
     def test_full_screen_has_no_menus(self):
         self.start()
-        before = self.window.picture().pixel(600, 5)
+        top = lambda: self.window.picture().pixel(600, 5)
+        wait_for(lambda: top() != (0, 0, 0), "menu bar")
         self.window.key("F11")
-        wait_for(lambda: self.window.picture().pixel(600, 5) == (0, 0, 0), "picture at the top")
+        wait_for(lambda: top() == (0, 0, 0), "picture at the top")
         self.window.key("F11")
-        wait_for(lambda: self.window.picture().pixel(600, 5) == before, "menu bar")
+        wait_for(lambda: top() != (0, 0, 0), "menu bar again")
 
     def test_about_is_one_window(self):
         self.start()
