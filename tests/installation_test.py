@@ -272,6 +272,14 @@ class Installation(InstallerTest):
         self.assertEqual({(self.target / name).read_text() for name in kept}, {"old" * 1000})
         self.assertIn(len(kept), (9, 10))
 
+    def test_damaged_log(self):
+        packed = self.pack("<FN Dest='[DIR]'>a</FN>", {"a": "new"})
+        self.assertEqual(self.install(packed).stdout, success)
+        log = self.place / "install.log"
+        os.truncate(log, log.stat().st_size - 5)
+        self.assertEqual(self.uninstall(), removed_with_errors)
+        self.assertTrue(log.exists())
+
     def test_backup_that_fails_leaves_the_old_file(self):
         packed = self.pack(f"<FN Dest='{self.target}' BackupExisting='1'>big</FN>", {"big": "new"})
         (self.target / "big").write_bytes(b"x" * 200000)

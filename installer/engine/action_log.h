@@ -26,6 +26,7 @@ struct ParsedActionLog {
     TUtils::CharString backupPath;
     std::array<TUtils::CharStringArray, actionKindCount> lines;
     int lineCount = 0;
+    bool isCut = false; // its last line has no end
 };
 
 TUtils::ErrorCode readActionLog(const char* path, ParsedActionLog& log);

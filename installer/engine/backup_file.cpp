@@ -222,6 +222,27 @@ int BackupFile::restore(PConsole* log, InstallerUI* ui)
     return complete ? 0 : -1;
 }
 
+bool BackupFile::restoreUnfinished(const std::string& path, PConsole* log, std::string& failure)
+{
+    platform::file lock;
+    if (lock.open(path, platform::open_mode::update) != 0) return true;
+    if (!lock.try_lock(true)) {
+        failure = "ERROR: Another installer is installing this product";
+        return false;
+    }
+    PConsole::print(log, "The last installation was cut off. Its backup is restored: %s", path.c_str());
+    BackupFile backup;
+    if (backup.openForRead(path.c_str()) == 0) backup.restore(log, nullptr); // it has no end
+    backup.close().release();
+    for (const auto& [file, outcome] : backup.outcomes()) {
+        if (outcome != Outcome::failed) continue;
+        failure = "FAILED to bring " + file + " back from " + path;
+        return false;
+    }
+    platform::remove_file(path);
+    return true;
+}
+
 BackupFile::Outcome BackupFile::restoreFile(const Record& record, PConsole* log, std::string& report)
 {
     const char* path = record.path.c_str();

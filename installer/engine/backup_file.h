@@ -49,6 +49,12 @@ class BackupFile
     int restore(PConsole* log, InstallerUI* ui);
     const std::map<std::string, Outcome>& outcomes() const { return outcomes_; }
 
+    // Behind the name of a backup while its installation goes on.
+    static constexpr const char* unfinished = ".part";
+    // Puts back what an installation had replaced when it was cut off, and removes its backup. True also when
+    // there is none. False, with a reason, when a file fails or the installation still goes on.
+    static bool restoreUnfinished(const std::string& path, PConsole* log, std::string& failure);
+
     TUtils::ErrorCode close(); // a backup that is written is complete only if this succeeds
 
   private:

@@ -71,10 +71,13 @@ bool Installer::InstallationRun::openRecords()
 // there, and the next one has to find them.
 bool Installer::InstallationRun::openBackup()
 {
-    std::string path = finalBackupPath_ + ".part";
+    std::string path = finalBackupPath_ + BackupFile::unfinished, failure;
     TUtils::editText(path, [](char* text) { return TUtils::removeDoubleSlashes(text), 0; });
     const bool hasPlace = !finalBackupPath_.empty() && !breaksActionLog(path);
-    if (hasPlace && !bringBackOldFiles(path)) return false;
+    if (hasPlace && !BackupFile::restoreUnfinished(path, log_, failure)) {
+        fail(failure);
+        return false;
+    }
     if (hasPlace && !createFolder(path.substr(0, path.find_last_of("/\\") + 1)) &&
         backupLock_.open(path, platform::open_mode::create_private) == 0) {
         backupLock_.try_lock(true);
@@ -84,28 +87,6 @@ bool Installer::InstallationRun::openBackup()
         return false;
     }
     backup_.openForWrite(backupPath_.c_str()); // when this fails, files that need it stay as they are
-    return true;
-}
-
-// Those that an installation had replaced when it was cut off. This one then saves them again.
-bool Installer::InstallationRun::bringBackOldFiles(const std::string& path)
-{
-    platform::file unfinished;
-    if (unfinished.open(path, platform::open_mode::update) != 0) return true;
-    if (!unfinished.try_lock(true)) {
-        fail("ERROR: Another installer is installing this product");
-        return false;
-    }
-    PConsole::print(log_, "The last installation was cut off. Its backup is restored: %s", path.c_str());
-    BackupFile backup;
-    if (backup.openForRead(path.c_str()) == 0) backup.restore(log_, nullptr); // it has no end
-    backup.close().release();
-    for (const auto& [file, outcome] : backup.outcomes()) {
-        if (outcome != BackupFile::Outcome::failed) continue;
-        fail("FAILED to bring " + file + " back from " + path);
-        return false;
-    }
-    platform::remove_file(path);
     return true;
 }
 

@@ -34,7 +34,6 @@ class Installer::InstallationRun
 
     bool openRecords();
     bool openBackup();
-    bool bringBackOldFiles(const std::string& path);
     void readOlderLog();
     void readOlderBackup();
 

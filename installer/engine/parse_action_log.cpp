@@ -78,6 +78,7 @@ ErrorCode readActionLog(const char* path, ParsedActionLog& log)
     if (auto error = InstallerFileUtils::readFileBuf(path, file)) return error;
     log = {};
     const std::vector<std::string_view> lines = linesOf(file.view());
+    log.isCut = !file.view().ends_with('\n');
     if (!lines.empty()) log.descriptionPath = trimmed(lines[0]);
     if (lines.size() > 1) log.backupPath = trimmed(lines[1]);
     for (std::size_t i = 2; i < lines.size(); ++i) {

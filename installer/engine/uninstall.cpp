@@ -23,6 +23,7 @@ class Installer::UninstallationRun
     int run();
 
   private:
+    void undoAll();
     void restoreBackup();
     void undoLines(ActionKind kind);
     void undo(ActionKind kind, const char* rest);
@@ -56,8 +57,15 @@ void Installer::UninstallationRun::fail(const std::string& text)
     report(text);
 }
 
-int Installer::UninstallationRun::run()
+void Installer::UninstallationRun::undoAll()
 {
+    std::string failure;
+    const std::string backup(actions_.backupPath.view());
+    if (!backup.empty() && !BackupFile::restoreUnfinished(backup + BackupFile::unfinished, log_, failure)) {
+        fail(failure);
+        return;
+    }
+    if (actions_.isCut) fail("The installation's log is damaged. Some files of the product may be left.");
     restoreBackup();
     for (const ActionKind kind :
          {ActionKind::regVal, ActionKind::regKey, ActionKind::firewall, ActionKind::shortcut,
@@ -66,6 +74,11 @@ int Installer::UninstallationRun::run()
     ui_.appendLogText(nullptr, true);
     removeByWildcards();
     ui_.appendLogText(nullptr, true);
+}
+
+int Installer::UninstallationRun::run()
+{
+    undoAll();
     ui_.setProgress(100);
     ui_.endProgressLine();
     if (!actions_[ActionKind::env].empty()) {
@@ -220,7 +233,7 @@ void Installer::UninstallationRun::removeByWildcards()
     const DescriptionElement list(installer_.description_,
                                   installer_.description_.findNext("UninstallWildcards"), log_);
     if (!list.exists()) return;
-    if (keepsBackup_) {
+    if (keepsBackup_ || actions_.isCut) {
         report("Left " + std::string(actions_.backupPath.view()));
         return;
     }
