@@ -55,8 +55,10 @@ class Compositions(PlayerTest):
         self.assertEqual((done.returncode, done.stdout), (1, "1\n"))
 
     def test_what_nobody_saved_is_kept(self):
-        self.run_quietly(*["--new_text_layer=8,8,25", "--new_composition"] * 26)
+        words = [[f"--new_text_layer=8,8,{length}", "--new_composition"] for length in range(1, 31)]
+        self.run_quietly(*sum(words, []))
         names = [path.name for path in self.unsaved()]
+        self.assertEqual(self.run_quietly(str(self.unsaved()[-1]), "--print=%{length}"), "30\n")
         self.assertEqual(len(names), 24)
         self.assertRegex(names[-1], r"^\d{8}_\d{6}_unnamed.*\.zplcomp$")
 

@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <ctime>
+#include <utility>
 
 namespace {
 
@@ -48,12 +49,17 @@ std::string time_stamp()
 std::string reserve_path(const std::string& folder, const std::string& name)
 {
     const std::string beginning = folder + time_stamp() + '_' + shortened(name);
-    for (int n = 1;; n++) {
+    // A low number that is free again, its file being one of the oldest, would make the newest the oldest.
+    static std::string last_beginning;
+    static int last_number = 0;
+    if (std::exchange(last_beginning, beginning) != beginning) last_number = 0;
+    for (int n = last_number + 1;; n++) {
         char number[16] = "";
         if (n > 1) std::snprintf(number, sizeof number, "_%03d", n);
         const std::string path = beginning + number + extension;
         platform::file file;
         const int error = file.open(path, platform::open_mode::create_private);
+        last_number = n;
         if (error == 0) return path;
         if (error != EEXIST) throw io::open_error(path, error);
     }
