@@ -25,6 +25,7 @@ state state::new_composition() const
 void state::begin_composition()
 {
     forget_layers();
+    set_undo_action(nullptr); // it would bring layers of the old composition into this one
     reset_pan();
     reset_zoom();
     set_fpcs(default_cfps_);
