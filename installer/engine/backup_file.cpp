@@ -224,6 +224,9 @@ int BackupFile::restore(PConsole* log, InstallerUI* ui)
 
 bool BackupFile::restoreUnfinished(const std::string& path, PConsole* log, std::string& failure)
 {
+    // Somebody else's could put any file anywhere. Installers run as root.
+    const auto access = platform::examine_access(path);
+    if (!access || access->owner != 0 || platform::is_link(path)) return true;
     platform::file lock;
     if (lock.open(path, platform::open_mode::update) != 0) return true;
     if (!lock.try_lock(true)) {
