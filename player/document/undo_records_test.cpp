@@ -178,3 +178,15 @@ TEST(undo, survives_the_end_of_the_range)
 }
 
 } // namespace
+
+TEST(undo, ends_with_its_composition)
+{
+    state document = five_layers();
+    document.select_layer(0);
+    document.layer_delete_selected();
+    EXPECT_TRUE(document.can_undo());
+    document.clear_composition();
+    document.tracks_ = five_layers().tracks_;
+    document.tracks_.pop_back();
+    EXPECT_FALSE(document.can_undo());
+}
