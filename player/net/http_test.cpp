@@ -108,8 +108,10 @@ TEST(http, users_have_passwords)
          {std::pair{"ann", "old"}, {"ann", ""}, {"bob", "PW"}, {"carl", ""}, {"", ""}})
         EXPECT_FALSE(users->admit(name, password)) << name << ':' << password;
 
-    scratch.write(".htpasswd", "ann\n");
-    EXPECT_THROW(http_users::read(path), io::invalid_format);
+    for (const char* const nobody : {"ann\n", ":\n"}) {
+        scratch.write(".htpasswd", nobody);
+        EXPECT_THROW(http_users::read(path), io::invalid_format) << nobody;
+    }
     std::filesystem::remove(path);
     std::filesystem::create_symlink("nowhere", path);
     EXPECT_THROW(http_users::read(path), io::open_error);

@@ -43,7 +43,8 @@ std::shared_ptr<const http_users> http_users::read(const std::string& path)
         if (line.find_first_not_of(" \t") == line.npos || line[0] == '#' || line[0] == ';') continue;
         any_line = true;
         const std::size_t colon = line.find(':');
-        if (colon != line.npos) users->values_[line.substr(0, colon)] = line.substr(colon + 1);
+        // Whoever sends no login has an empty name.
+        if (colon != line.npos && colon > 0) users->values_[line.substr(0, colon)] = line.substr(colon + 1);
     }
     if (any_line && users->values_.empty()) throw io::invalid_format(path, "No line names a user");
     return users;
