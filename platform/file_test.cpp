@@ -164,6 +164,16 @@ TEST(ReplaceFile, ReplacesWholeAndKeepsModeAndLinks)
     EXPECT_EQ(names_in(scratch.path()), (std::vector<std::string>{"fresh", "link.txt", "real.txt"}));
 }
 
+TEST(ReplaceFile, KeepsPrivateFilesPrivateWhileTheyAreWritten)
+{
+    scratch_folder scratch;
+    const std::string path = scratch.write("passwords.ini", "old");
+    fs::permissions(path, fs::perms(0600));
+    file_replacement replacement;
+    ASSERT_EQ(replacement.open(path), 0);
+    EXPECT_EQ(fs::status(replacement.temporary_path()).permissions(), fs::perms(0600));
+}
+
 TEST(ReplaceFile, LeavesTheOldFileUnlessItIsCommitted)
 {
     scratch_folder scratch;

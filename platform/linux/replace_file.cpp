@@ -51,6 +51,13 @@ bool is_descriptor(const std::string& native)
     return native.starts_with("/dev/") || native.starts_with("/proc/");
 }
 
+// Who may not read the old file can't look into the new one either while it is written.
+open_mode mode_beside(const struct stat& old)
+{
+    constexpr mode_t readable = S_IRGRP | S_IROTH;
+    return (old.st_mode & readable) == readable ? open_mode::create : open_mode::create_private;
+}
+
 } // namespace
 
 file_replacement::~file_replacement()
@@ -76,9 +83,10 @@ int file_replacement::open(std::string_view path)
     if (exists && access(target_.c_str(), W_OK) != 0 && errno != ENOENT) return error_ = errno;
 
     target_ = behind_links(target_);
+    const open_mode mode = exists ? mode_beside(old) : open_mode::create;
     do {
         temporary_ = temporary_beside(target_);
-        error_ = file_.open(temporary_, open_mode::create);
+        error_ = file_.open(temporary_, mode);
     } while (error_ == EEXIST); // left by a crash, or by another machine on the same network folder
     if (error_) temporary_.clear();
     return error_;
