@@ -72,6 +72,7 @@ bool DefaultValuesReader::keepsOld(const DescriptionElement& element)
 TUtils::GrowArray<TriggerRecord> DefaultValuesReader::read(const DescriptionElement& list)
 {
     const std::vector<DescriptionElement> children = list.children();
+    const VariableManager::Table old = variables_.copyVariables();
     variables_.setRecalculationEnabled(false);
     for (const DescriptionElement& child : children)
         if (child.is("Value") && !isOn(child.get("Literal"))) declare(child);
@@ -80,7 +81,10 @@ TUtils::GrowArray<TriggerRecord> DefaultValuesReader::read(const DescriptionElem
     for (int i = 0; i < static_cast<int>(children.size()); ++i) {
         const DescriptionElement& child = children[static_cast<std::size_t>(i)];
         if (child.is("Trigger")) {
-            if (auto trigger = readDefaultsTrigger(child, log_)) triggers.append(std::move(*trigger));
+            auto trigger = readDefaultsTrigger(child, log_);
+            const bool isFixed =
+                trigger && installer_.isUninstaller() && old.get(trigger->variable.view()) != nullptr;
+            if (trigger && !isFixed) triggers.append(std::move(*trigger));
             continue;
         }
         if (!child.is("Value")) {
@@ -101,6 +105,7 @@ TUtils::GrowArray<TriggerRecord> DefaultValuesReader::read(const DescriptionElem
     }
     settleLiterals();
     variables_.setRecalculationEnabled(true);
+    variables_.recalculateVariables(nullptr); // some refer to others that were declared later
     return triggers;
 }
 

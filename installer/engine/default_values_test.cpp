@@ -92,15 +92,28 @@ TEST_F(DefaultValues, FollowTheCommandLine)
     EXPECT_TRUE(installer->isVariableAllowed("DIR", excludeFromLog));
 }
 
+TEST_F(DefaultValues, FollowThoseDeclaredLater)
+{
+    start(R"(
+<Value Name="BIN_DIR" DataType="value" Recalculate="1">$DIR/bin</Value>
+<Value Name="DIR" DataType="value">/opt/a</Value>
+<Value Name="KIND" DataType="cmdlinearg" Recalculate="1">5</Value>)");
+    installer->initDefaultValues();
+    EXPECT_EQ(value("BIN_DIR"), "/opt/a/bin");
+    EXPECT_EQ(value("KIND"), "5");
+}
+
 TEST_F(DefaultValues, LeaveOldOnesAlone)
 {
     const std::string old = R"(
 <Value Name="OLD" DataType="value" UseOld="1">/new</Value>
 <Value Name="SECRET" DataType="value" Flags="temporary">s</Value>
-<Value Name="FOUND" DataType="envvar" Default="new">ZANTOR_NONE</Value>)";
+<Value Name="FOUND" DataType="envvar" Default="new">ZANTOR_NONE</Value>
+<Value Name="CHANGED" DataType="value">/new</Value>
+<Trigger Variable="CHANGED" Value="/newer"/>)";
     for (const bool uninstalls : {false, true}) {
         start(chain + old);
-        for (const char* name : {"DIR", "OLD", "FOUND"})
+        for (const char* name : {"DIR", "OLD", "FOUND", "CHANGED"})
             variables().setValue(name, "/old");
         variables().setValue("BIN_DIR", "/old/bin");
         variables().setValue("LIB_DIR", "");
@@ -109,6 +122,7 @@ TEST_F(DefaultValues, LeaveOldOnesAlone)
         EXPECT_EQ(value("OLD"), "/old");
         EXPECT_EQ(value("DIR"), uninstalls ? "/old" : "/opt/a");
         EXPECT_EQ(value("FOUND"), uninstalls ? "/old" : "new");
+        EXPECT_EQ(value("CHANGED"), uninstalls ? "/old" : "/newer");
         EXPECT_EQ(value("LIB_DIR"), uninstalls ? "" : "/opt/a/bin/p/l");
         EXPECT_EQ(value("SECRET"), "s");
         EXPECT_FALSE(installer->isVariableAllowed("SECRET", excludeFromLog));

@@ -61,6 +61,7 @@ void VariableManager::recalculateVariables(const VariableRecord* skip)
         for (unsigned i = 0; i < manager.variables_.capacity(); ++i) {
             VariableRecord& record = manager.variables_.value(i);
             if (!manager.variables_.slots()[i].key || !(record.flags & variableRecalculate)) continue;
+            if (record.expression.empty()) continue; // found elsewhere, it follows nothing
             if (skip && record.name.view() == skip->name.view()) continue;
             if (&manager == this) places.insert(record.name.view(), followers.size());
             followers.push_back({&record});
