@@ -374,6 +374,18 @@ class Installation(InstallerTest):
         self.assertIn("\n[CTRL-C] Aborting installation...\n", output)
         self.assertFalse(self.place.exists())
 
+    def test_cancelled_while_it_starts(self):
+        packed = self.pack('<FN Dest="[DIR]">large</FN>', {"large": os.urandom(1 << 24)})
+
+        def interrupt():  # the installer finds the signal when it begins
+            signal.pthread_sigmask(signal.SIG_BLOCK, [signal.SIGINT])
+            os.kill(os.getpid(), signal.SIGINT)
+
+        done = subprocess.run([*self.as_root, packed, "-auto", f"-VARIABLE_DIR={self.place}"], preexec_fn=interrupt,
+                              stdin=subprocess.DEVNULL, capture_output=True, env=self.environment(), timeout=60)
+        self.assertEqual((done.returncode, done.stdout), (1, b"\n[CTRL-C] Aborting installation...\n"))
+        self.assertFalse(self.place.exists())
+
 
 if __name__ == "__main__":
     main()

@@ -9,6 +9,7 @@
 #include "platform/system.h"
 #include "utility/files.h"
 
+#include <atomic>
 #include <cstdio>
 #include <mutex>
 #include <string>
@@ -20,6 +21,7 @@ namespace {
 
 std::mutex dialogsLock;
 DialogManager* currentDialogs = nullptr;
+std::atomic<bool> endRequested = false;
 
 // Lets requestEnd() find the run while it lasts.
 class RunIsOn
@@ -137,8 +139,14 @@ int runInstaller(const CmdParamList& parameters, const CommandLineArguments& arg
 
 void requestEnd()
 {
+    endRequested = true;
     const std::lock_guard guard(dialogsLock);
     if (currentDialogs) currentDialogs->requestCancel();
+}
+
+bool isEndRequested()
+{
+    return endRequested;
 }
 
 int commonMain(const CmdParamList& parameters)

@@ -6,3 +6,4 @@
 int commonMain(const TUtils::CmdParamList& parameters);
 // The system wants the program to end: asks the run whether it may be cancelled. From any thread.
 void requestEnd();
+bool isEndRequested();

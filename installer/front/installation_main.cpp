@@ -1,3 +1,4 @@
+#include "installer/front/common_main.h"
 #include "installer/front/patched_blocks.h"
 #include "installer/front/run_context.h"
 #include "installer/front/usage.h"
@@ -47,6 +48,8 @@ ErrorCode runDialogs(RunContext& run, const char* inputMode, const char* locatio
     if (!run.ui.isWindowed()) {
         if (const int result = run.ui.initInputProvider(inputMode))
             return ErrorCode::make(location, result, "%s", failure);
+        // The interface refuses to cancel while nobody answers its questions, so it is asked again.
+        if (isEndRequested() && run.dialogs.requestCancel()) return {};
     }
     return run.dialogs.run();
 }
