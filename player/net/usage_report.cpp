@@ -26,7 +26,7 @@ bool is_known_file_type(const std::string& extension)
 {
     if (img::is_supported_image(extension)) return true;
     for (const char* const known : {".qivf", ".avi", ".mov", ".mp4", ".m4v", ".webm", ".wmv", ".wav", ".rtv",
-                                    ".cine", ".r3d", ".zplcomp"})
+                                    ".cine", ".r3d", ".zplcomp", ".jivcomp"})
         if (to_lower(extension) == known) return true;
     return false;
 }

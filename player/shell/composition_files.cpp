@@ -134,6 +134,7 @@ bool open(const std::string& path, bool named)
 
     document = std::move(opened);
     document.comparison_enabled_ = false;
+    note_imported_file_type(path_extension(path));
     document.note_layer_features();
     apply_workspace();
     document.remember_composition_hash();

@@ -1,6 +1,7 @@
 #include "player/shell/composition_files.h"
 
 #include "player/base/paths.h"
+#include "player/base/usage.h"
 #include "player/document/state.h"
 #include "player/shell/application.h"
 #include "player/shell/main_window.h"
@@ -11,6 +12,16 @@
 #include <QTimer>
 
 namespace {
+
+TEST(composition_files, opening_one_notes_its_type)
+{
+    const scratch_folder home;
+    set_env("HOME", home.path());
+    application_object();
+    save_composition_as(home / "a.zplcomp");
+    ASSERT_TRUE(open_composition(home / "a.zplcomp"));
+    EXPECT_EQ(usage.file_types_imported, std::vector<std::string>{".zplcomp"});
+}
 
 // The window's beats bring the end of a save, not the function that began it.
 TEST(composition_files, the_window_goes_on_while_a_composition_is_saved)
