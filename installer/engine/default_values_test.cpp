@@ -181,6 +181,8 @@ TEST_F(DefaultValues, ChangeWithTriggers)
     EXPECT_EQ(run(TriggerKind::fileCheck, "A", "/dev/none"), "first");
     variables().setValue("PORT_", "1");
     EXPECT_EQ(run(TriggerKind::varReset, "A", ""), "d1");
+    variables().setVariable("FOUND", "x", nullptr, 0, "usual");
+    EXPECT_EQ(run(TriggerKind::varReset, "FOUND", ""), "usual");
     EXPECT_EQ(run(TriggerKind::stringReplace, "WX_PORT", "w", "x"), "win");
     EXPECT_TRUE(
         installer->logged.has("Unknown or predefined variable used for StringReplace trigger: WX_PORT"));

@@ -83,7 +83,8 @@ class VariableManager : public TextExpander
     }
     // "[NAME]='value'". Callers ignore texts without brackets or quotes.
     int setFromAssignment(const char* assignment);
-    // Mode 1 computes the value from its expression, mode 2 takes the initial one. -1 for an unknown name.
+    // Mode 1 computes the value from its expression; without one, and in mode 2, it is the initial one. -1
+    // for an unknown name.
     int resetVariable(const char* name, int mode);
 
     // Replaces each [NAME]. False, with an empty result, when there is nothing to expand, and with `strict`

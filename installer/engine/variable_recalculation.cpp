@@ -47,7 +47,8 @@ int VariableManager::resetVariable(const char* name, int mode)
     VariableRecord record;
     if (!isValueResultOk(getVariable(name, nullptr, &record))) return -1;
     std::string value(record.initial.view());
-    if (mode != 2 && !compute(record.expression.c_str(), value)) value = record.value.view();
+    const bool follows = mode != 2 && !record.expression.empty();
+    if (follows && !compute(record.expression.c_str(), value)) value = record.value.view();
     return setVariable(name, value.c_str(), nullptr, record.flags | textsAsGiven, nullptr);
 }
 
