@@ -27,7 +27,12 @@ font make_font(const std::string& family, int pixel_size, bool bold, bool italic
     auto made = std::make_shared<QFont>(QString::fromStdString(family), size,
                                         bold ? QFont::Bold : QFont::Normal, italic);
     made->setPixelSize(size);
-    if (no_antialias) made->setStyleStrategy(QFont::NoAntialias);
+    if (no_antialias) {
+        made->setStyleStrategy(QFont::NoAntialias);
+        // Letters without grey edges stand on whole pixels. Otherwise "cl" looks like "d", and blanks vanish.
+        made->setHintingPreference(QFont::PreferFullHinting);
+        made->setKerning(false);
+    }
     return made;
 }
 
