@@ -150,7 +150,6 @@ class state
     void note_layer_features() const; // for the usage report
     // Looks in the folder for the layers' files; without `force` only for those that are missing.
     void relink_all_layers(const std::string& folder, bool force);
-    void relink_selected_layers(const std::string& folder);
     bool has_audible_audio() const;
 
     // The last edit can be taken back, and then made again. Its record is in undo_records.h.

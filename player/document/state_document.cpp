@@ -51,12 +51,6 @@ void state::relink_all_layers(const std::string& folder, bool force)
         layer.relocate_source(folder, force);
 }
 
-void state::relink_selected_layers(const std::string& folder)
-{
-    for (const int index : selection_)
-        layer_at(index).relocate_source(folder, true);
-}
-
 bool state::has_audible_audio() const
 {
     return std::ranges::any_of(tracks_, [](const track_info& l) { return l.audible && l.has_audio(); });
