@@ -1,0 +1,31 @@
+#pragma once
+
+#include "installer/engine/dialog_elements.h"
+
+#include <wx/bitmap.h>
+#include <wx/window.h>
+
+class MainFrame;
+
+// A text, picture, line or bar on a page. Its base is the picture, if it is one; copies share it.
+struct PageControl : wxBitmap {
+    PageControl() = default;
+    PageControl(const wxBitmap& picture) : wxBitmap(picture) {}
+
+    int id = 0;
+    ControlType type = ControlType::text;
+    int x = 0; // in the panel
+    int y = 0;
+    int width = 0; // of a picture: 0 takes its own, scaled
+    int height = 0;
+    wxWindow* window = nullptr; // null for a picture until it is shown
+    LimitedText<200> name;
+    ConditionText condition;
+    int horizontal = alignUnset;
+    int vertical = alignUnset;
+};
+
+// Takes one id, also when no window could be made. The control is hidden.
+PageControl createPageControl(MainFrame& frame, const DialogControlRecord& record, int& nextId);
+// Where the record puts the control on the page as large as it is now.
+void placePageControl(MainFrame& frame, const DialogControlRecord& record, PageControl& control);
