@@ -1,0 +1,169 @@
+#include "installer/ui/custom_control.h"
+
+#include <wx/dcbuffer.h>
+#include <wx/eventfilter.h>
+
+bool wxCustomControl::altDown_ = false;
+
+namespace {
+
+// Knows since the first Tab that the user goes from control to control by keys.
+class TabFilter : public wxEventFilter
+{
+  public:
+    int FilterEvent(wxEvent& event) override
+    {
+        if (event.GetEventType() == wxEVT_NAVIGATION_KEY) seen = true;
+        return Event_Skip;
+    }
+    bool seen = false;
+};
+
+TabFilter& tabs()
+{
+    static TabFilter* const filter = [] {
+        auto* made = new TabFilter; // wx asks it until the very end
+        wxEvtHandler::AddFilter(made);
+        return made;
+    }();
+    return *filter;
+}
+
+} // namespace
+
+wxCustomControl::wxCustomControl(wxWindow* parent, int id, const wxString& label, wxPoint position,
+                                 wxSize size, const ControlColours& colours, long style, int flags,
+                                 const wxFont& font)
+    : wxPanel(parent, id, position, size, style, "panel"), size_(size),
+      font_(font.IsOk() ? font : parent->GetFont()), flags_(flags),
+      background_(ThemeColour(colours.background, parent->GetBackgroundColour())),
+      foreground_(ThemeColour(colours.foreground, parent->GetBackgroundColour())),
+      activeBackground_(ThemeColour(colours.activeBackground, parent->GetBackgroundColour())),
+      activeForeground_(ThemeColour(colours.activeForeground, parent->GetBackgroundColour())), owner_(parent),
+      id_(id)
+{
+    tabs();
+    altDown_ = false;
+    takeLabel(label);
+    SetBackgroundStyle(wxBG_STYLE_PAINT);
+
+    const auto setFlag = [this](bool wxCustomControl::*flag, bool value) {
+        return [this, flag, value](wxEvent& event) {
+            this->*flag = value;
+            repaint();
+            event.Skip();
+        };
+    };
+    Bind(wxEVT_PAINT, [this](wxPaintEvent&) {
+        wxBufferedPaintDC dc(this);
+        Draw(dc);
+    });
+    Bind(wxEVT_SET_FOCUS, setFlag(&wxCustomControl::focused_, true));
+    Bind(wxEVT_KILL_FOCUS, setFlag(&wxCustomControl::focused_, false));
+    Bind(wxEVT_ENTER_WINDOW, [this](wxMouseEvent& event) {
+        hovered_ = true;
+        pressed_ = event.LeftIsDown();
+        repaint();
+    });
+    Bind(wxEVT_LEAVE_WINDOW, [this](wxMouseEvent&) {
+        hovered_ = pressed_ = false;
+        repaint();
+    });
+    Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& event) { OnKeyDown(event); });
+    Bind(wxEVT_KEY_UP, [](wxKeyEvent&) {});
+    Bind(wxEVT_LEFT_DOWN, &wxCustomControl::onLeftDown, this, id);
+    Bind(wxEVT_LEFT_DCLICK, &wxCustomControl::onLeftDown, this, id);
+    Bind(wxEVT_LEFT_UP, &wxCustomControl::onLeftUp, this, id);
+}
+
+void wxCustomControl::SetLabel(const wxString& label)
+{
+    takeLabel(label);
+    repaint();
+}
+
+void wxCustomControl::takeLabel(const wxString& label)
+{
+    const std::size_t mark = label.find('&');
+    hasMnemonic_ = mark != wxString::npos;
+    labelBefore_ = hasMnemonic_ ? label.Left(mark) : wxString();
+    mnemonic_ = hasMnemonic_ ? label.Mid(mark + 1, 1) : wxString();
+    labelAfter_ = hasMnemonic_ ? label.Mid(mark + 2) : wxString();
+    label_ = hasMnemonic_ ? labelBefore_ + mnemonic_ + labelAfter_ : label;
+}
+
+bool wxCustomControl::Enable(bool enable)
+{
+    enabled_ = enable;
+    wxPanel::Enable(enable);
+    repaint();
+    return enable;
+}
+
+void wxCustomControl::SendClickEvent(int id)
+{
+    sendEvent(wxEVT_BUTTON, id);
+}
+
+void wxCustomControl::sendEvent(wxEventType type, int id)
+{
+    wxCommandEvent event(type, id);
+    owner_->GetEventHandler()->ProcessEvent(event);
+}
+
+void wxCustomControl::repaint()
+{
+    Refresh();
+    Update();
+}
+
+bool wxCustomControl::looksHovered() const
+{
+    return hovered_ || (focused_ && tabs().seen);
+}
+
+void wxCustomControl::drawCentredLabel(wxDC& dc) const
+{
+    const wxSize text = dc.GetTextExtent(label_);
+    dc.DrawText(label_, (size_.x - text.x) / 2, (size_.y - text.y) / 2);
+}
+
+void wxCustomControl::onLeftDown(wxMouseEvent&)
+{
+    SetFocus();
+    if (pressed_) return;
+    pressed_ = true;
+    repaint();
+}
+
+void wxCustomControl::onLeftUp(wxMouseEvent& event)
+{
+    pressed_ = false;
+    repaint();
+    // The control that was pressed also hears of a release elsewhere.
+    if (GetClientRect().Contains(event.GetPosition())) SendClickEvent(event.GetId());
+}
+
+void wxCustomControl::OnKeyDown(wxKeyEvent& event)
+{
+    if (event.AltDown() != altDown_) {
+        altDown_ = event.AltDown();
+        owner_->Refresh();
+    }
+    switch (event.GetKeyCode()) {
+    case WXK_SPACE:
+        SendClickEvent(id_);
+        return;
+    case WXK_LEFT:
+    case WXK_UP:
+        Navigate(wxNavigationKeyEvent::IsBackward);
+        return;
+    case WXK_RIGHT:
+    case WXK_DOWN:
+        Navigate(wxNavigationKeyEvent::IsForward);
+        return;
+    default: // the page's keys, such as Return
+        event.ResumePropagation(wxEVENT_PROPAGATE_MAX);
+        event.Skip();
+    }
+}

@@ -1,0 +1,66 @@
+#include "installer/ui/native_toggles.h"
+
+#include "installer/ui/ui_scale.h"
+
+wxCustomStaticText::wxCustomStaticText(wxWindow* parent, int id, const wxString& label, wxPoint position,
+                                       wxSize size, long style, Colour disabledColour)
+    : wxStaticText(parent, id, label, position, size, style), disabledColour_(disabledColour & 0xffffff)
+{
+}
+
+void wxCustomStaticText::DoEnable(bool enable)
+{
+    if (!enable) enabledColour_ = GetForegroundColour();
+    SetForegroundColour(enable ? enabledColour_ : disabledColour_);
+}
+
+wxStaticText* MakeStaticText(bool custom, wxWindow* parent, int id, const wxString& label, wxPoint position,
+                             wxSize size, long style, Colour disabledColour)
+{
+    if (custom) return new wxCustomStaticText(parent, id, label, position, size, style, disabledColour);
+    return new wxStaticText(parent, id, label, position, size, style);
+}
+
+wxCustomRadioButton::wxCustomRadioButton(wxWindow* parent, int id, const wxString& label, wxPoint position,
+                                         wxSize size, long style, const wxColour& labelColour,
+                                         Colour disabledColour)
+    : wxRadioButton(parent, id, "", position, wxDefaultSize, style)
+{
+    const wxSize own = GetSize();
+    const int gap = px(3);
+    label_ = MakeStaticText(true, parent, id, label, position + wxPoint(gap + own.x, 0), wxDefaultSize, 0,
+                            disabledColour);
+    if (labelColour.IsOk()) label_->SetForegroundColour(labelColour);
+    SetSize(position.x, position.y, size.x >= 0 ? size.x : 2 * gap + own.x + label_->GetSize().x,
+            size.y >= 0 ? size.y : own.y);
+}
+
+wxCustomRadioButton::~wxCustomRadioButton()
+{
+    if (label_) label_->Destroy();
+}
+
+bool wxCustomRadioButton::Enable(bool enable)
+{
+    label_->Enable(enable);
+    return wxRadioButton::Enable(enable);
+}
+
+bool wxCustomRadioButton::Show(bool show)
+{
+    label_->Show(show);
+    return wxRadioButton::Show(show);
+}
+
+void wxCustomRadioButton::Raise()
+{
+    wxRadioButton::Raise();
+    label_->Raise();
+}
+
+void wxCustomRadioButton::DoSetSize(int x, int y, int width, int height, int flags)
+{
+    const wxPoint before = GetPosition();
+    wxRadioButton::DoSetSize(x, y, width, height, flags);
+    if (label_) label_->Move(label_->GetPosition() + GetPosition() - before);
+}

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "installer/engine/dialog_elements.h"
+#include "installer/ui/settable_control.h"
+
+#include <wx/checkbox.h>
+#include <wx/radiobut.h>
+#include <wx/stattext.h>
+#include <wx/weakref.h>
+
+// The desktop's own check boxes and radio buttons, and the labels beside fields.
+
+class wxNativeCheckBox final : public wxCheckBox, public wxSettableControl
+{
+  public:
+    using wxCheckBox::wxCheckBox;
+    void SetValue(bool value) override { wxCheckBox::SetValue(value); }
+    bool GetValue() const override { return wxCheckBox::GetValue(); }
+    wxWindow* GetControl() override { return this; }
+};
+
+class wxNativeRadioButton final : public wxRadioButton, public wxSettableControl
+{
+  public:
+    using wxRadioButton::wxRadioButton;
+    void SetValue(bool value) override { wxRadioButton::SetValue(value); }
+    bool GetValue() const override { return wxRadioButton::GetValue(); }
+    wxWindow* GetControl() override { return this; }
+};
+
+// A label that has a colour of its own while it is disabled, in place of the desktop's grey.
+class wxCustomStaticText final : public wxStaticText
+{
+  public:
+    wxCustomStaticText(wxWindow* parent, int id, const wxString& label, wxPoint position, wxSize size,
+                       long style, Colour disabledColour);
+
+  private:
+    void DoEnable(bool enable) override;
+
+    const wxColour disabledColour_;
+    wxColour enabledColour_;
+};
+
+wxStaticText* MakeStaticText(bool custom, wxWindow* parent, int id, const wxString& label, wxPoint position,
+                             wxSize size, long style, Colour disabledColour);
+
+// A native radio button whose label has the colours of a theme.
+class wxCustomRadioButton final : public wxRadioButton, public wxSettableControl
+{
+  public:
+    wxCustomRadioButton(wxWindow* parent, int id, const wxString& label, wxPoint position, wxSize size,
+                        long style, const wxColour& labelColour, Colour disabledColour);
+    ~wxCustomRadioButton() override;
+
+    void SetValue(bool value) override { wxRadioButton::SetValue(value); }
+    bool GetValue() const override { return wxRadioButton::GetValue(); }
+    wxWindow* GetControl() override { return this; }
+
+    bool Enable(bool enable = true) override;
+    bool Show(bool show = true) override;
+    void Raise() override;
+
+  private:
+    void DoSetSize(int x, int y, int width, int height, int flags) override;
+
+    // It can't be a child: this toolkit's radio buttons hold none.
+    wxWeakRef<wxStaticText> label_;
+};

@@ -1,0 +1,41 @@
+#include "installer/ui/theme.h"
+
+#include "installer/ui/ui_scale.h"
+
+#include <algorithm>
+#include <wx/settings.h>
+
+wxColour ThemeColour(Colour value, const wxColour& base)
+{
+    const wxColour colour(value & 255, value >> 8 & 255, value >> 16 & 255);
+    return BlendColours(colour, base, static_cast<float>(value >> 24) / 255);
+}
+
+wxColour BlendColours(const wxColour& front, const wxColour& back, float opacity)
+{
+    const auto blend = [opacity](int a, int b) {
+        return static_cast<unsigned char>(static_cast<float>(a) * opacity +
+                                          static_cast<float>(b) * (1 - opacity));
+    };
+    return {blend(front.Red(), back.Red()), blend(front.Green(), back.Green()),
+            blend(front.Blue(), back.Blue())};
+}
+
+wxColour ScaleColour(const wxColour& colour, float factor)
+{
+    const auto scale = [factor](int channel) {
+        return static_cast<unsigned char>(std::clamp(static_cast<float>(channel) * factor, 0.0f, 255.0f));
+    };
+    return {scale(colour.Red()), scale(colour.Green()), scale(colour.Blue())};
+}
+
+wxFont MakeFont(int size, int weight, const wxWindow* window)
+{
+    wxFont font = window ? window->GetFont() : wxSystemSettings::GetFont(wxSYS_DEFAULT_GUI_FONT);
+    if (size != -1) font.SetPixelSize({0, fontPixels(size)});
+    if (weight != weightUnset)
+        font.SetWeight(weight == weightLight  ? wxFONTWEIGHT_LIGHT
+                       : weight == weightBold ? wxFONTWEIGHT_BOLD
+                                              : wxFONTWEIGHT_NORMAL);
+    return font;
+}

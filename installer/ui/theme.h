@@ -1,0 +1,17 @@
+#pragma once
+
+#include "installer/engine/dialog_elements.h"
+
+#include <wx/colour.h>
+#include <wx/font.h>
+#include <wx/window.h>
+
+// How the colours and fonts of a description reach the screen.
+
+// The value over the base, as opaque as it says. An unset one gives the base.
+wxColour ThemeColour(Colour value, const wxColour& base);
+wxColour BlendColours(const wxColour& front, const wxColour& back, float opacity);
+wxColour ScaleColour(const wxColour& colour, float factor); // darker below 1, lighter above
+
+// The window's font, or the desktop's for null, with a `FontSize` (-1 keeps its own) and a FontWeight.
+wxFont MakeFont(int size, int weight, const wxWindow* window);
