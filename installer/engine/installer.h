@@ -179,6 +179,11 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     DiskSpaceEvaluator* getDiskSpaceEvaluator() override { return &diskSpace_; }
     VariableManager* getVariableManager() override { return &variables_; }
 
+    // run_program.cpp
+    TUtils::ErrorCode runProgram(const ProgramStart& start, InstallerUI* ui) override;
+    TUtils::ErrorCode pipeProcess(const char* commandLine, TUtils::CharString& output,
+                                  const char* folder) override;
+
     // The system around the product, each in the file of its name: environment_variables.cpp,
     // ini_changes.cpp, shortcuts.cpp
     bool changeEnvironmentVariable(const char* name, const char* value, EnvironmentAction action,

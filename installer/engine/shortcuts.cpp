@@ -1,6 +1,7 @@
 #include "installer/engine/action_log.h"
 #include "installer/engine/desktop_entry.h"
 #include "installer/engine/installer.h"
+#include "installer/engine/program_words.h"
 #include "platform/file_access.h"
 #include "platform/path.h"
 #include "platform/replace_file.h"

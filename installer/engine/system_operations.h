@@ -75,6 +75,13 @@ class SystemOperations
     {
         return TUtils::ErrorCode::make("SystemOperations::runProgram", -1, "Programs can't be started");
     }
+    // What a command prints. Its words are those of splitArguments(); no shell sees them. Its exit status
+    // counts for nothing. The folder may be null.
+    virtual TUtils::ErrorCode pipeProcess(const char* commandLine, TUtils::CharString& output,
+                                          const char* folder)
+    {
+        return TUtils::ErrorCode::make("SystemOperations::pipeProcess", -1, "Programs can't be started");
+    }
     virtual bool openHelpURL() { return false; }
 
     // Changes. Flags of the environment: 1 the value is a path, 2 it may refer to other variables.
