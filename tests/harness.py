@@ -229,7 +229,9 @@ class InstallerTest(ProgramTest):
         return self.run_program(*self.as_root, installer, *words, **environment)
 
 
-class PlayerTest(ProgramTest):
+class ScreenTest(ProgramTest):
+    """Tests that look at windows."""
+
     screens = {}  # one of each kind for the whole file, made when a test first needs it
     screen_size, dpi = "1920x1080", 96  # for tests that need another one
 
@@ -241,18 +243,13 @@ class PlayerTest(ProgramTest):
         super().setUp()
         self.faults = self._faults()
 
-    def run_player(self, *words, **environment):
-        """Runs the player without a display to its end."""
-        return self.run_program(programs / "zantorplayer", *words, **environment)
-
-    def start_player(self, *words, tracer=(), **environment):
-        """Starts the player on the screen; the test's end ends it. A tracer is a command that runs it."""
+    def start_program(self, *command, **environment):
+        """Starts a program on the screen; the test's end ends it."""
         kind = self.screen_size, self.dpi
         if kind not in self.screens:
             self.screens[kind] = Screen(*kind)
         self.screen = self.screens[kind]
-        program = Program(self.screen, [*tracer, programs / "zantorplayer", *words], self.folder,
-                          self.environment(DISPLAY=self.screen.name, **environment))
+        program = Program(self.screen, command, self.folder, self.environment(DISPLAY=self.screen.name, **environment))
         self.addCleanup(program.end)
         self.addCleanup(self._keep_picture_of_failure)
         return program
@@ -265,6 +262,23 @@ class PlayerTest(ProgramTest):
             path = programs.parent / "failed" / f"{self.id()}.png"
             Window(self.screen, "root").picture().save(path)
             print(f"The screen when {self.id()} failed: {path}", flush=True)
+
+
+class InstallerWindowTest(InstallerTest, ScreenTest):
+    """Installers in a window, at the scale of their descriptions."""
+
+    def start_installer(self, *words, installer=programs / "installer", **environment):
+        return self.start_program(*self.as_root, installer, *words, **{"GDK_DPI_SCALE": "0.794", **environment})
+
+
+class PlayerTest(ScreenTest):
+    def run_player(self, *words, **environment):
+        """Runs the player without a display to its end."""
+        return self.run_program(programs / "zantorplayer", *words, **environment)
+
+    def start_player(self, *words, tracer=(), **environment):
+        """Starts the player on the screen; the test's end ends it. A tracer is a command that runs it."""
+        return self.start_program(*tracer, programs / "zantorplayer", *words, **environment)
 
 
 class ViewTest(PlayerTest):

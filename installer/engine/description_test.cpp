@@ -127,7 +127,7 @@ TEST(Description, ColoursWhatHasNoColour)
     EXPECT_EQ(page.controls[0].layout.colours[foregroundColour], 0xff00ff00U);
     EXPECT_EQ(page.controls[1].layout.colours[foregroundColour], 0xff030201U);
     EXPECT_EQ(page.buttons[0].layout.colours[foregroundColour], 0xffff0000U);
-    EXPECT_EQ(installer.theme_[ThemeColour::listBackground], unsetColour);
+    EXPECT_EQ(installer.theme_[ThemeEntry::listBackground], unsetColour);
 }
 
 TEST(Description, HasFilesInReverse)

@@ -109,8 +109,8 @@ class ThemePainter
 
     void paint(DialogRecord& dialog) const
     {
-        fill(dialog.background, ThemeColour::dialogBackground);
-        fill(dialog.foreground, ThemeColour::dialogForeground);
+        fill(dialog.background, ThemeEntry::dialogBackground);
+        fill(dialog.foreground, ThemeEntry::dialogForeground);
         for (DialogRecord& subDialog : dialog.subDialogs)
             paint(subDialog);
         for (DialogControlRecord& control : dialog.controls)
@@ -126,7 +126,7 @@ class ThemePainter
     {
         if (colour == unsetColour) colour = value;
     }
-    void fill(Colour& colour, ThemeColour value) const { fill(colour, theme_[value]); }
+    void fill(Colour& colour, ThemeEntry value) const { fill(colour, theme_[value]); }
 
     void paint(DialogControlRecord& control, const DialogRecord& dialog) const
     {
@@ -134,7 +134,7 @@ class ThemePainter
         Colour& background = control.layout.colours[backgroundColour];
         switch (control.type) {
         case ControlType::text:
-            fill(foreground, ThemeColour::activeText);
+            fill(foreground, ThemeEntry::activeText);
             fill(background, dialog.background);
             break;
         case ControlType::image:
@@ -143,17 +143,17 @@ class ThemePainter
             break;
         case ControlType::line:
         case ControlType::border:
-            fill(foreground, ThemeColour::staticElements);
+            fill(foreground, ThemeEntry::staticElements);
             break;
         case ControlType::progress:
-            fill(foreground, ThemeColour::progressBarForeground);
-            fill(background, ThemeColour::progressBarBackground);
+            fill(foreground, ThemeEntry::progressBarForeground);
+            fill(background, ThemeEntry::progressBarBackground);
             break;
         case ControlType::list:
-            fill(foreground, ThemeColour::activeText);
+            fill(foreground, ThemeEntry::activeText);
             [[fallthrough]];
         default:
-            fill(background, ThemeColour::listBackground);
+            fill(background, ThemeEntry::listBackground);
         }
     }
 
@@ -162,24 +162,24 @@ class ThemePainter
         auto& colours = field.layout.colours;
         if ((field.type == FieldType::checkBox && configuration_.checkBoxVersion == 1) ||
             (field.type == FieldType::radioButtons && configuration_.radioButtonVersion == 1)) {
-            fill(colours[foregroundColour], ThemeColour::checkBoxTextOff);
-            fill(colours[backgroundColour], ThemeColour::checkBoxPadOff);
-            fill(colours[inputForeground], ThemeColour::checkBoxTextOn);
-            fill(colours[inputBackground], ThemeColour::checkBoxPadOn);
-            fill(colours[buttonForeground], ThemeColour::checkBoxPadHovered);
-            fill(colours[buttonBackground], ThemeColour::checkBoxCheckMark);
+            fill(colours[foregroundColour], ThemeEntry::checkBoxTextOff);
+            fill(colours[backgroundColour], ThemeEntry::checkBoxPadOff);
+            fill(colours[inputForeground], ThemeEntry::checkBoxTextOn);
+            fill(colours[inputBackground], ThemeEntry::checkBoxPadOn);
+            fill(colours[buttonForeground], ThemeEntry::checkBoxPadHovered);
+            fill(colours[buttonBackground], ThemeEntry::checkBoxCheckMark);
             return;
         }
-        const bool hasForeground = theme_[ThemeColour::fieldForeground] != unsetColour;
-        fill(colours[foregroundColour], hasForeground ? dialog.foreground : theme_[ThemeColour::activeText]);
-        fill(colours[backgroundColour], ThemeColour::fieldBackground);
+        const bool hasForeground = theme_[ThemeEntry::fieldForeground] != unsetColour;
+        fill(colours[foregroundColour], hasForeground ? dialog.foreground : theme_[ThemeEntry::activeText]);
+        fill(colours[backgroundColour], ThemeEntry::fieldBackground);
         fill(colours[backgroundColour], dialog.background);
-        fill(colours[inputBackground], ThemeColour::inputBoxBackground);
-        fill(colours[inputForeground], ThemeColour::inputBoxText);
-        fill(colours[buttonBackground], ThemeColour::buttonsBackground);
-        fill(colours[buttonForeground], ThemeColour::buttonsText);
-        fill(colours[invalidBackground], ThemeColour::invalidFieldBackground);
-        fill(colours[invalidForeground], ThemeColour::invalidFieldForeground);
+        fill(colours[inputBackground], ThemeEntry::inputBoxBackground);
+        fill(colours[inputForeground], ThemeEntry::inputBoxText);
+        fill(colours[buttonBackground], ThemeEntry::buttonsBackground);
+        fill(colours[buttonForeground], ThemeEntry::buttonsText);
+        fill(colours[invalidBackground], ThemeEntry::invalidFieldBackground);
+        fill(colours[invalidForeground], ThemeEntry::invalidFieldForeground);
     }
 
     void paint(DialogButtonRecord& button) const
@@ -187,25 +187,25 @@ class ThemePainter
         auto& colours = button.layout.colours;
         if (configuration_.dialogButtonsVersion != 1) {
             fill(colours[foregroundColour],
-                 button.flags & buttonLinkStyle ? ThemeColour::linkButtons : ThemeColour::buttonsText);
-            fill(colours[backgroundColour], ThemeColour::buttonsBackground);
-            fill(colours[activeForeground], ThemeColour::activeButtonsText);
+                 button.flags & buttonLinkStyle ? ThemeEntry::linkButtons : ThemeEntry::buttonsText);
+            fill(colours[backgroundColour], ThemeEntry::buttonsBackground);
+            fill(colours[activeForeground], ThemeEntry::activeButtonsText);
             fill(colours[activeForeground], colours[foregroundColour]);
-            fill(colours[activeBackground], ThemeColour::activeButtonsBackground);
+            fill(colours[activeBackground], ThemeEntry::activeButtonsBackground);
             fill(colours[activeBackground], colours[backgroundColour]);
             return;
         }
         if (button.layout.style & (styleExit | styleIconize | styleBack))
-            fill(colours[backgroundColour], ThemeColour::inactiveText);
+            fill(colours[backgroundColour], ThemeEntry::inactiveText);
         const bool isDefault = (button.flags & buttonDefault) != 0;
         fill(colours[foregroundColour],
-             isDefault ? ThemeColour::defaultButtonText : ThemeColour::buttonsText);
+             isDefault ? ThemeEntry::defaultButtonText : ThemeEntry::buttonsText);
         fill(colours[backgroundColour],
-             isDefault ? ThemeColour::defaultButtonBackground : ThemeColour::buttonsBackground);
+             isDefault ? ThemeEntry::defaultButtonBackground : ThemeEntry::buttonsBackground);
         fill(colours[activeForeground],
-             isDefault ? ThemeColour::defaultActiveButtonText : ThemeColour::activeButtonsText);
+             isDefault ? ThemeEntry::defaultActiveButtonText : ThemeEntry::activeButtonsText);
         fill(colours[activeBackground],
-             isDefault ? ThemeColour::defaultActiveButtonBackground : ThemeColour::activeButtonsBackground);
+             isDefault ? ThemeEntry::defaultActiveButtonBackground : ThemeEntry::activeButtonsBackground);
     }
 
     const ColourTheme& theme_;

@@ -92,7 +92,7 @@ class InstallExchangeInfo
     virtual InstallerState getInstallerState() { return InstallerState::ready; }
 
     virtual bool isThemeApplied() { return false; }
-    virtual Colour getThemeColour(ThemeColour colour) { return unsetColour; }
+    virtual Colour getThemeColour(ThemeEntry colour) { return unsetColour; }
     virtual std::pair<Colour, Colour> getDialogColours(DialogPosition page) // background, foreground
     {
         return {unsetColour, unsetColour};

@@ -17,7 +17,7 @@ struct UIConfiguration {
     int editBoxFieldVersion = 0;
 };
 
-enum class ThemeColour {
+enum class ThemeEntry {
     dialogBackground,
     dialogForeground,
     listBackground,
@@ -53,7 +53,7 @@ constexpr int themeColourCount = 30;
 
 struct ColourTheme {
     ColourTheme() { colours.fill(unsetColour); }
-    Colour operator[](ThemeColour colour) const { return colours[static_cast<std::size_t>(colour)]; }
+    Colour operator[](ThemeEntry colour) const { return colours[static_cast<std::size_t>(colour)]; }
 
     std::array<Colour, themeColourCount> colours;
     TUtils::StringHashMap<Colour> groups; // "Group:NAME"

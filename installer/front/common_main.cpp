@@ -5,12 +5,14 @@
 #include "installer/front/uninstaller_copies.h"
 #include "installer/front/usage.h"
 #include "installer/ui/console_ui.h"
+#include "installer/ui/wx_gui.h"
 #include "platform/named_event.h"
 #include "platform/system.h"
 #include "utility/files.h"
 
 #include <atomic>
 #include <cstdio>
+#include <memory>
 #include <mutex>
 #include <string>
 
@@ -40,21 +42,6 @@ class RunIsOn
     }
 };
 
-// Each record of the chain, the newest first.
-std::string formatErrorChain(const ErrorCode& error, bool detailed)
-{
-    std::string text;
-    for (const TUtils::ErrorRecord* record = error.newest(); record; record = record->cause.get()) {
-        if (!text.empty()) text += "\r\n";
-        if (detailed) {
-            text += std::string("[") + (record->location ? record->location : "<unknown>") + "] (" +
-                    std::to_string(record->code) + "): ";
-        }
-        text += record->message;
-    }
-    return text;
-}
-
 // Before there is an interface.
 int showFatalError(const ErrorCode& error, bool detailed)
 {
@@ -71,6 +58,13 @@ void resolveInterface(CommandLineArguments& arguments)
     }
     if (arguments.quiet < 0) arguments.quiet = 0;
     if (arguments.gui < 0) arguments.gui = 1;
+}
+
+std::unique_ptr<GenericUI> createInterface(const CommandLineArguments& arguments)
+{
+    const bool uninstall = arguments.uninstallApp.has_value();
+    if (arguments.gui > 0 && WxGUI::hasDisplay()) return std::make_unique<WxGUI>(uninstall);
+    return std::make_unique<ConsoleUI>(uninstall, arguments.ignoreErrors != 0, arguments.quiet != 0);
 }
 
 bool checkAdministrator(RunContext& run)
@@ -120,7 +114,8 @@ int runInstaller(const CmdParamList& parameters, const CommandLineArguments& arg
 {
     Installer installer;
     installer.setIgnoreErrors(arguments.ignoreErrors != 0);
-    ConsoleUI ui(arguments.uninstallApp.has_value(), arguments.ignoreErrors != 0, arguments.quiet != 0);
+    const auto interface = createInterface(arguments);
+    GenericUI& ui = *interface;
     ui.setInstaller(&installer);
     installer.setWindowed(ui.isWindowed());
     DialogManager dialogs(installer, ui, &log);

@@ -1,13 +1,25 @@
 #include "installer/ui/discard.h"
 
-#include <wx/app.h>
+#include <utility>
+#include <vector>
+#include <wx/weakref.h>
 
-void DeleteLater::operator()(wxObject* object) const
+int NestedEvents::depth_ = 0;
+
+namespace {
+
+// Weak: a window that closes takes its children with it.
+std::vector<wxWeakRef<wxEvtHandler>>& discarded()
 {
-    if (wxTheApp)
-        wxTheApp->ScheduleForDestruction(object);
-    else
-        delete object;
+    static std::vector<wxWeakRef<wxEvtHandler>> objects;
+    return objects;
+}
+
+} // namespace
+
+void DeleteLater::operator()(wxEvtHandler* object) const
+{
+    discarded().emplace_back(object);
 }
 
 void discard(wxWindow*& window)
@@ -16,4 +28,11 @@ void discard(wxWindow*& window)
     window->Hide();
     DeleteLater()(window);
     window = nullptr;
+}
+
+void deleteDiscarded()
+{
+    if (NestedEvents::any()) return;
+    for (const auto& object : std::exchange(discarded(), {}))
+        delete object.get();
 }

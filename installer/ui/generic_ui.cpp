@@ -16,3 +16,17 @@ int GenericUI::initInputProvider(const char* mode)
     }
     return input_->init() ? 0 : 1;
 }
+
+std::string formatErrorChain(const TUtils::ErrorCode& error, bool detailed)
+{
+    std::string text;
+    for (const TUtils::ErrorRecord* record = error.newest(); record; record = record->cause.get()) {
+        if (!text.empty()) text += "\r\n";
+        if (detailed) {
+            text += std::string("[") + (record->location ? record->location : "<unknown>") + "] (" +
+                    std::to_string(record->code) + "): ";
+        }
+        text += record->message;
+    }
+    return text;
+}

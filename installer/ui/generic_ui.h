@@ -10,6 +10,9 @@
 #include <memory>
 #include <optional>
 
+// Each message of the chain, the newest first; `detailed`: with codes and places.
+std::string formatErrorChain(const TUtils::ErrorCode& error, bool detailed);
+
 // What both interfaces have in common.
 class GenericUI : public InstallerUI
 {

@@ -1,19 +1,295 @@
 #include "installer/ui/main_frame.h"
 
-MainFrame::MainFrame(WxGUI& ui, Installer& installer) : ui_(ui), installer_(installer)
+#include "installer/payload/installer_files.h"
+#include "installer/ui/picture_scaling.h"
+#include "installer/ui/pictures.h"
+#include "installer/ui/ui_scale.h"
+#include "installer/ui/wx_gui.h"
+#include "installer/ui/wx_text.h"
+#include "utility/same_text.h"
+
+#include <algorithm>
+#include <gtk/gtk.h>
+#include <memory>
+#include <wx/app.h>
+#include <wx/icon.h>
+#include <wx/settings.h>
+#include <wx/statbmp.h>
+
+namespace {
+
+constexpr int pollInterval = 1000; // milliseconds
+
+wxString titleOf(Installer& installer)
 {
-    Create(nullptr, wxID_ANY, wxString());
+    std::string title;
+    installer.getProductTitle(title);
+    return toWx(std::string_view(title).substr(0, 399));
+}
+
+} // namespace
+
+// The sizes that the toolkit is given at first don't count: it takes the first one that changes them.
+MainFrame::MainFrame(WxGUI& ui, Installer& installer, wxSize pageSize, bool hasCaption)
+    : wxFrame(nullptr, wxID_ANY, titleOf(installer), wxDefaultPosition, wxDefaultSize,
+              hasCaption ? wxCAPTION | wxSYSTEM_MENU | wxMINIMIZE_BOX | wxCLOSE_BOX | wxCLIP_CHILDREN
+                         : wxBORDER_NONE),
+      ui_(ui), installer_(installer), hasCaption_(hasCaption), timer_(this)
+{
+    SetFont(wxSystemSettings::GetFont(wxSYS_DEFAULT_GUI_FONT));
     panel_ = new wxPanel(this, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxTAB_TRAVERSAL | wxBORDER_NONE);
-    lineHeight_ = panel_->GetCharHeight();
+    panel_->SetFont(GetFont());
+    lineHeight_ = panel_->GetTextExtent("The quick brown fox jumps over the lazy dog").y;
+    setPageSize(pageSize, hasCaption);
+    Centre();
+    loadIcons();
+    if (installer.isThemeApplied()) {
+        const Colour background = installer.getThemeColour(ThemeEntry::dialogBackground);
+        const Colour foreground = installer.getThemeColour(ThemeEntry::activeText);
+        if (background != unsetColour) panel_->SetBackgroundColour(opaque(background));
+        if (foreground != unsetColour) panel_->SetForegroundColour(opaque(foreground));
+    }
+
+    for (const auto& type : {wxEVT_BUTTON, wxEVT_CHECKBOX, wxEVT_RADIOBUTTON, wxEVT_MENU})
+        Bind(type, &MainFrame::onCommand, this);
+    Bind(wxEVT_CLOSE_WINDOW, &MainFrame::onClose, this);
+    Bind(wxEVT_IDLE, [this](wxIdleEvent& event) {
+        event.Skip();
+        deleteDiscarded();
+        poll();
+    });
+    Bind(wxEVT_TIMER, [this](wxTimerEvent&) {
+        poll();
+        ui_.processEventsUnlessBusy();
+    });
+    for (wxWindow* window : {static_cast<wxWindow*>(this), static_cast<wxWindow*>(panel_)}) {
+        window->Bind(wxEVT_NAVIGATION_KEY, &MainFrame::onNavigationKey, this);
+        bindDragHandlers(window);
+    }
+    timer_.Start(pollInterval);
+    buildAccelerators();
 }
 
-wxSize MainFrame::getPageSize() const
+MainFrame::~MainFrame()
 {
-    return GetClientSize();
+    timer_.Stop();
+    page = {};
+    deleteDiscarded();
+    if (wxTheApp) wxTheApp->ExitMainLoop();
 }
 
-void MainFrame::variableChanged(const char*, wxWindow*) {}
+void MainFrame::setPageSize(wxSize size, bool hasCaption)
+{
+    pageSize_ = size;
+    if (hasCaption != hasCaption_) {
+        hasCaption_ = hasCaption;
+        applyCaption();
+    }
+    SetClientSize(size);
+}
 
-void MainFrame::updatePage(unsigned, wxWindow*) {}
+// The toolkit sets it only once, for the style that a window begins with.
+void MainFrame::applyCaption()
+{
+    gtk_widget_realize(GetHandle());
+    const int decorations = GDK_DECOR_BORDER | GDK_DECOR_TITLE | GDK_DECOR_MENU | GDK_DECOR_MINIMIZE;
+    gdk_window_set_decorations(gtk_widget_get_window(GetHandle()),
+                               static_cast<GdkWMDecoration>(hasCaption_ ? decorations : 0));
+}
 
-void MainFrame::bindDragHandlers(wxWindow*) {}
+bool MainFrame::readPicture(const char* alias, wxImage& picture) const
+{
+    FileBytes data;
+    if (installer_.isUninstallMode()) { // there is no payload
+        std::string path;
+        if (installer_.getFileSetDest(alias, path) != 0) return false;
+        if (InstallerFileUtils::readFileBuf(path.c_str(), data)) return false;
+    } else if (installer_.GetAliasData(alias, data)) {
+        return false;
+    }
+    if (data.size <= 0) return false;
+    picture = imageFromMemory(data.data.get(), static_cast<std::size_t>(data.size));
+    return true;
+}
+
+void MainFrame::loadIcons()
+{
+    wxImage picture;
+    if (readPicture("AppIcon", picture) && picture.IsOk()) {
+        wxIcon icon;
+        icon.CopyFromBitmap(picture);
+        SetIcon(icon);
+    }
+    for (const char* alias :
+         {"icon_not_started", "icon_current", "icon_good_finish", "icon_bad_finish", "icon_inactive"}) {
+        if (!readPicture(alias, picture)) {
+            taskIcons_.clear();
+            return;
+        }
+        taskIcons_.push_back(picture);
+    }
+}
+
+wxImageList* MainFrame::createTaskImageList(const wxColour& background, int width, int height) const
+{
+    if (taskIcons_.empty() || !taskIcons_[0].IsOk()) return nullptr;
+    const wxSize size(px(width > 0 ? width : taskIcons_[0].GetWidth()),
+                      px(height > 0 ? height : taskIcons_[0].GetHeight()));
+    auto list = std::make_unique<wxImageList>(size.x, size.y, false, static_cast<int>(taskIcons_.size()));
+    for (const wxImage& icon : taskIcons_) {
+        wxImage fitted = icon.IsOk() ? fitImageToBox(icon, size.x, size.y) : wxImage();
+        wxImage whole(size); // all of a list have one size
+        whole.SetRGB(wxRect(size), background.Red(), background.Green(), background.Blue());
+        if (fitted.IsOk()) {
+            blendImageOnColour(fitted, background);
+            whole.Paste(fitted, (size.x - fitted.GetWidth()) / 2, (size.y - fitted.GetHeight()) / 2);
+        }
+        list->Add(whole);
+    }
+    return list.release();
+}
+
+int MainFrame::currentDialog() const
+{
+    return ui_.currentPage().dialog;
+}
+
+std::vector<PageControl*> MainFrame::allControls()
+{
+    std::vector<PageControl*> all;
+    for (auto* controls : {&page.dialog.controls, &page.subDialog.controls, &retained}) {
+        for (PageControl& control : *controls)
+            all.push_back(&control);
+    }
+    return all;
+}
+
+PageControl* MainFrame::findControl(std::string_view name)
+{
+    for (PageControl* control : allControls())
+        if (TUtils::sameIgnoringCase(control->name.view(), name)) return control;
+    return nullptr;
+}
+
+void MainFrame::showControl(PageControl& control, bool show)
+{
+    if (show && !control.window && control.IsOk()) createStaticBitmap(control);
+    if (control.window && control.window->IsShown() != show) control.window->Show(show);
+}
+
+void MainFrame::createStaticBitmap(PageControl& control)
+{
+    wxPoint position(control.x, control.y);
+    const wxSize room(control.width - control.GetWidth(), control.height - control.GetHeight());
+    if (position.x >= 0 && position.y >= 0 && room.x > 0 && room.y > 0) {
+        if (control.horizontal == alignCenter) position.x += room.x / 2;
+        if (control.horizontal == alignRight) position.x += room.x - 1;
+        if (control.vertical == alignCenter) position.y += room.y / 2;
+        if (control.vertical == alignBottom) position.y += room.y - 1;
+    }
+    control.window = new wxStaticBitmap(panel_, control.id, control, position);
+    control.window->Lower();
+    bindDragHandlers(control.window);
+}
+
+void MainFrame::bindDragHandlers(wxWindow* window)
+{
+    window->Bind(wxEVT_LEFT_DOWN, [this, window](wxMouseEvent& event) {
+        event.Skip();
+        if (window->HasCapture()) return;
+        dragOffset_ = wxGetMousePosition() - GetPosition();
+        window->CaptureMouse();
+    });
+    window->Bind(wxEVT_MOTION, [this, window](wxMouseEvent& event) {
+        event.Skip();
+        if (event.LeftIsDown() && window->HasCapture()) Move(wxGetMousePosition() - dragOffset_);
+    });
+    window->Bind(wxEVT_LEFT_UP, [window](wxMouseEvent& event) {
+        event.Skip();
+        if (window->HasCapture()) window->ReleaseMouse();
+    });
+    window->Bind(wxEVT_MOUSE_CAPTURE_LOST, [](wxMouseCaptureLostEvent&) {});
+}
+
+void MainFrame::variableChanged(const char* name, wxWindow* refocused)
+{
+    const unsigned flags = installer_.getDialogDependencies(name, ui_.currentPage());
+    if (flags) updatePage(flags, refocused);
+}
+
+void MainFrame::updatePage(unsigned updateFlags, wxWindow* refocused)
+{
+    refocused_ = refocused;
+    ui_.updateDialog(ui_.currentPage(), updateFlags, refocused != nullptr);
+}
+
+const PageButton* MainFrame::findButton(int id)
+{
+    for (const PageContent* part : page.parts()) {
+        for (const PageButton& button : part->buttons)
+            if (button.id == id) return &button;
+    }
+    return nullptr;
+}
+
+// From the page's buttons and check boxes, and from the keys of the accelerator table.
+void MainFrame::onCommand(wxCommandEvent& event)
+{
+    const int id = event.GetId();
+    const auto field = std::find_if(page.fieldIds.begin(), page.fieldIds.end(),
+                                    [&](const auto& entry) { return entry.first == id; });
+    if (event.GetEventType() != wxEVT_MENU && field != page.fieldIds.end())
+        field->second->onControlEvent(event);
+    else if (id == returnCommand)
+        onReturn();
+    else if (id == altCommand)
+        onAltKey();
+    else
+        onButtonPress(id);
+}
+
+void MainFrame::onButtonPress(int id)
+{
+    const PageButton* found = findButton(id);
+    if (!found || !found->window || !found->window->IsThisEnabled() || !found->window->IsShown()) return;
+    // The action may replace the page, and an operation that ends behind its message does.
+    wxWindow* const pressed = found->window;
+    const DialogButtonRecord button = found->record;
+    DialogManager& dialogs = *ui_.getDialogManager();
+    if (button.flags & buttonShifts && ui_.isWorking()) {
+        if (button.flags & buttonActs) dialogs.requestCancel(); // it may be the one that ends the run
+        return;
+    }
+    const WxGUI::StoredInput stored(ui_);
+    if (button.flags & buttonActs) {
+        dialogs.performButtonActions(button.action.c_str());
+        if (ui_.hasEnded()) return;
+        ui_.updateFieldEnabling({}); // they show what the action has set
+    }
+    if (button.flags & buttonShifts) {
+        dialogs.shift(button.dialogShift);
+        return;
+    }
+    found = findButton(id);
+    refocused_ = found && found->window == pressed ? pressed : nullptr;
+    ui_.updateDialog(ui_.currentPage(), updateEverything, true);
+}
+
+void MainFrame::onClose(wxCloseEvent& event)
+{
+    if (ui_.getDialogManager()->requestCancel())
+        Destroy();
+    else if (event.CanVeto())
+        event.Veto();
+}
+
+void MainFrame::poll()
+{
+    if (NestedEvents::any() || IsBeingDeleted()) return;
+    if (ui_.hasEnded()) {
+        Destroy();
+    } else if (sincePoll_.Time() >= pollInterval) {
+        sincePoll_.Start();
+        ui_.checkConditions();
+    }
+}

@@ -1,16 +1,167 @@
 #include "installer/ui/page_control.h"
 
 #include "installer/ui/main_frame.h"
+#include "installer/ui/picture_scaling.h"
+#include "installer/ui/pictures.h"
+#include "installer/ui/pixels.h"
+#include "installer/ui/progress_bars.h"
+#include "installer/ui/task_list.h"
+#include "installer/ui/ui_scale.h"
+#include "utility/integer_text.h"
+
+#include <algorithm>
+#include <random>
+#include <wx/statbox.h>
+#include <wx/statline.h>
+#include <wx/textctrl.h>
+
+namespace {
+
+// The picture in the control's box, without transparency.
+wxImage loadPagePicture(MainFrame& frame, const char* alias, const PageControl& control, Colour background)
+{
+    FileBytes data;
+    if (frame.installer().GetAliasData(alias, data) || data.size <= 0) return {};
+    const wxImage picture = imageFromMemory(data.data.get(), static_cast<std::size_t>(data.size));
+    if (!picture.IsOk()) return {};
+    wxImage fitted = fitImageToBox(picture, control.width, control.height);
+    if (fitted.HasAlpha())
+        blendImageOnColour(fitted, opaque(background));
+    else
+        avoidDialogGrey(fitted);
+    return fitted;
+}
+
+// One of the pictures NAME0, NAME1 ..., another one than last time if that is drawn again.
+std::string chooseSlide(const DialogControlRecord& record)
+{
+    static std::minstd_rand random{std::random_device()()};
+    static int remembered = -1;
+    const int count = TUtils::parseInt(record.text.c_str());
+    if (record.name.empty() || count < 1) return {};
+    const auto draw = [&] { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+    int chosen = draw();
+    const bool isRepeated = count > 1 && chosen == remembered;
+    while (count > 1 && chosen == remembered)
+        chosen = draw();
+    if (remembered == -1 || isRepeated) remembered = chosen;
+    return record.name.c_str() + std::to_string(chosen);
+}
+
+wxWindow* createProgressBar(MainFrame& frame, const DialogControlRecord& record, const PageControl& control)
+{
+    constexpr int range = 100;
+    const wxPoint position(control.x, control.y);
+    const wxSize size(control.width, control.height);
+    if (!frame.installer().isThemeApplied())
+        return new NativeWxProgressBar(frame.panel(), control.id, range, position, size);
+    const auto& colours = record.layout.colours;
+    const UIConfiguration* configuration = frame.installer().getUIConfiguration();
+    if (configuration && configuration->progressBarVersion == 1)
+        return new wxSpecialProgressBar(frame.panel(), control.id, range, position, size, 0, px(4),
+                                        colours[backgroundColour], colours[foregroundColour]);
+    return new wxCustomProgressBar(frame.panel(), control.id, range, position, size, 0, px(4));
+}
+
+wxWindow* createReportList(wxWindow* parent, int id, wxPoint position, wxSize size)
+{
+    auto* list = new wxTextCtrl(parent, id, "", position, size,
+                                wxTE_MULTILINE | wxTE_READONLY | wxBORDER_STATIC | wxVSCROLL);
+    list->SetFont(list->GetFont().MakeSmaller());
+    return list;
+}
+
+// Null for pictures and whatever can't be made.
+wxWindow* createWindow(MainFrame& frame, const DialogControlRecord& record, const PageControl& control)
+{
+    wxPanel* panel = frame.panel();
+    const wxPoint position(control.x, control.y);
+    const wxSize size(control.width, control.height);
+    switch (record.type) {
+    case ControlType::line:
+        return new wxStaticLine(panel, control.id, position, size);
+    case ControlType::border:
+        return new wxStaticBox(panel, control.id, "", position, size);
+    case ControlType::progress:
+        return createProgressBar(frame, record, control);
+    case ControlType::list:
+        return createReportList(panel, control.id, position, size);
+    case ControlType::taskList:
+        return createTaskList(frame, record, control);
+    default:
+        return nullptr;
+    }
+}
+
+void applyColours(const DialogControlRecord& record, wxWindow& window)
+{
+    const Colour foreground = record.layout.colours[foregroundColour];
+    const Colour background = record.layout.colours[backgroundColour];
+    const bool hasOwnText = record.type == ControlType::richText || record.type == ControlType::htmlText ||
+                            record.type == ControlType::plainText;
+    if (record.type == ControlType::taskList) return;
+    if (!hasOwnText && foreground != unsetColour) window.SetForegroundColour(opaque(foreground));
+    // Of a line, only the background shows.
+    const Colour shown = record.type == ControlType::line ? foreground : background;
+    if (shown != unsetColour) window.SetBackgroundColour(opaque(shown));
+}
+
+// A negative length ends that far before the page's edge.
+int lengthOf(int length, int start, int pageLength)
+{
+    return length < 0 ? pageLength + 1 + px(length) - start : px(length);
+}
+
+} // namespace
+
+void blendImageOnColour(wxImage& image, const wxColour& colour)
+{
+    if (!image.HasAlpha()) return;
+    const std::size_t count = static_cast<std::size_t>(image.GetWidth()) * image.GetHeight();
+    const int back[] = {colour.Red(), colour.Green(), colour.Blue()};
+    unsigned char* channel = image.GetData();
+    const unsigned char* alpha = image.GetAlpha();
+    for (std::size_t i = 0; i < count; ++i) {
+        for (const int behind : back) {
+            *channel = static_cast<unsigned char>((*channel * alpha[i] + behind * (255 - alpha[i])) / 255);
+            ++channel;
+        }
+    }
+    image.ClearAlpha();
+}
 
 PageControl createPageControl(MainFrame& frame, const DialogControlRecord& record, int& nextId)
 {
     PageControl control;
     control.id = nextId++;
-    control.type = record.type;
+    control.record = &record;
     control.name = record.name;
     control.condition = record.condition;
     placePageControl(frame, record, control);
+    if (record.type == ControlType::image || record.type == ControlType::slideShow) {
+        const std::string alias =
+            record.type == ControlType::image ? record.text.c_str() : chooseSlide(record);
+        const Colour background = record.layout.colours[backgroundColour];
+        const wxImage picture = loadPagePicture(frame, alias.c_str(), control, background);
+        if (picture.IsOk()) static_cast<wxBitmap&>(control) = wxBitmap(picture);
+        return control;
+    }
+    control.window = createWindow(frame, record, control);
+    if (!control.window) return control;
+    control.window->Hide();
+    if (frame.installer().isThemeApplied()) applyColours(record, *control.window);
     return control;
 }
 
-void placePageControl(MainFrame&, const DialogControlRecord&, PageControl&) {}
+void placePageControl(const MainFrame& frame, const DialogControlRecord& record, PageControl& control)
+{
+    const wxSize page = frame.getPageSize();
+    const ElementLayout& layout = record.layout;
+    control.x = layout.horizontal == alignRight ? page.x - px(layout.x) : px(layout.x);
+    control.y = layout.vertical == alignBottom ? page.y - px(layout.y) : px(layout.y);
+    control.width = lengthOf(layout.width, control.x, page.x);
+    control.height = lengthOf(layout.height, control.y, page.y);
+    control.horizontal = layout.horizontal;
+    control.vertical = layout.vertical;
+    if (control.window) control.window->SetSize(control.x, control.y, control.width, control.height);
+}

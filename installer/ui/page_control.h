@@ -3,6 +3,8 @@
 #include "installer/engine/dialog_elements.h"
 
 #include <wx/bitmap.h>
+#include <wx/colour.h>
+#include <wx/image.h>
 #include <wx/window.h>
 
 class MainFrame;
@@ -13,12 +15,12 @@ struct PageControl : wxBitmap {
     PageControl(const wxBitmap& picture) : wxBitmap(picture) {}
 
     int id = 0;
-    ControlType type = ControlType::text;
+    const DialogControlRecord* record = nullptr;
     int x = 0; // in the panel
     int y = 0;
     int width = 0; // of a picture: 0 takes its own, scaled
     int height = 0;
-    wxWindow* window = nullptr; // null for a picture until it is shown
+    wxWindow* window = nullptr; // null for pictures and long texts until they are shown
     LimitedText<200> name;
     ConditionText condition;
     int horizontal = alignUnset;
@@ -28,4 +30,10 @@ struct PageControl : wxBitmap {
 // Takes one id, also when no window could be made. The control is hidden.
 PageControl createPageControl(MainFrame& frame, const DialogControlRecord& record, int& nextId);
 // Where the record puts the control on the page as large as it is now.
-void placePageControl(MainFrame& frame, const DialogControlRecord& record, PageControl& control);
+void placePageControl(const MainFrame& frame, const DialogControlRecord& record, PageControl& control);
+
+inline wxColour opaque(Colour colour)
+{
+    return wxColour(colour & 0xffffffu);
+}
+void blendImageOnColour(wxImage& image, const wxColour& colour); // nothing for an opaque image

@@ -1,0 +1,94 @@
+#include "installer/ui/main_frame.h"
+#include "installer/ui/wx_gui.h"
+#include "installer/ui/wx_text.h"
+
+#include <wx/accel.h>
+#include <wx/toplevel.h>
+
+// Keys that work everywhere on the page, and where the focus goes.
+
+void MainFrame::buildAccelerators()
+{
+    if (!installer_.isThemeApplied()) return; // native buttons have their own
+    std::vector<wxAcceleratorEntry> entries = {{wxACCEL_NORMAL, WXK_RETURN, returnCommand},
+                                               {wxACCEL_NORMAL, WXK_NUMPAD_ENTER, returnCommand},
+                                               {wxACCEL_ALT, WXK_ALT, altCommand}};
+    for (const PageContent* part : page.parts()) {
+        for (const PageButton& button : part->buttons) {
+            const wxString label = toWx(button.record.label.view());
+            const std::size_t mark = label.find('&');
+            if (mark == wxString::npos || mark + 1 >= label.size()) continue;
+            const int key = wxToupper(static_cast<wchar_t>(label[mark + 1]));
+            entries.emplace_back(wxACCEL_ALT, key, button.id);
+        }
+    }
+    SetAcceleratorTable({static_cast<int>(entries.size()), entries.data()});
+}
+
+void MainFrame::focusDefaultButton(bool force)
+{
+    if (!force && !IsActive()) return;
+    const auto takesFocus = [](const wxWindow* window) {
+        return window && window->IsShown() && window->IsThisEnabled();
+    };
+    if (takesFocus(refocused_)) {
+        if (FindFocus() != refocused_) refocused_->SetFocus(); // an edit would select its text
+        return;
+    }
+    wxWindow* chosen = nullptr;
+    for (const bool isDefault : {true, false}) {
+        for (const PageContent* part : page.parts()) {
+            for (const PageButton& button : part->buttons) {
+                if (isDefault && !(button.record.flags & buttonDefault)) continue;
+                if (isDefault) defaultButton_ = button.id;
+                if (!chosen && takesFocus(button.window)) chosen = button.window;
+            }
+        }
+    }
+    if (chosen) chosen->SetFocus();
+}
+
+void MainFrame::forgetFocus()
+{
+    refocused_ = nullptr;
+    returnMovesFocus_ = false;
+    altDown_ = false;
+    defaultButton_ = 100;
+}
+
+void MainFrame::onReturn()
+{
+    wxWindow* focused = FindFocus();
+    if (returnMovesFocus_ && focused)
+        focused->Navigate();
+    else
+        onButtonPress(defaultButton_);
+}
+
+// Own-drawn buttons look at each key whether to underline their mnemonics.
+void MainFrame::onAltKey()
+{
+    altDown_ = !altDown_;
+    const PageButton* button = findButton(defaultButton_);
+    if (!button || !button->window) return;
+    wxKeyEvent event(wxEVT_KEY_DOWN);
+    event.SetAltDown(altDown_);
+    event.SetEventObject(button->window);
+    wxPostEvent(button->window, event);
+}
+
+void MainFrame::onNavigationKey(wxNavigationKeyEvent& event)
+{
+    tabForward_ = event.GetDirection();
+    event.Skip();
+}
+
+// Nothing can be chosen there: Tab goes past it.
+void MainFrame::onTaskListFocus(wxFocusEvent& event)
+{
+    wxWindow* list = static_cast<wxWindow*>(event.GetEventObject());
+    CallAfter([this, list = wxWeakRef<wxWindow>(list)] {
+        if (list && list->IsDescendant(panel_))
+            list->Navigate(tabForward_ ? wxNavigationKeyEvent::IsForward : wxNavigationKeyEvent::IsBackward);
+    });
+}

@@ -1,0 +1,182 @@
+#include "installer/ui/wx_gui.h"
+
+#include "installer/ui/installer_app.h"
+#include "installer/ui/picture_scaling.h"
+#include "installer/ui/pictures.h"
+#include "installer/ui/splash_screen.h"
+#include "installer/ui/ui_scale.h"
+
+#include <deque>
+#include <gtk/gtk.h>
+#include <wx/log.h>
+#include <wx/modalhook.h>
+
+namespace {
+
+// Message boxes and folder dialogs, whoever shows them.
+class ModalDialogs : public wxModalDialogHook
+{
+  protected:
+    int Enter(wxDialog*) override
+    {
+        nested_.emplace_back();
+        return wxID_NONE;
+    }
+    void Exit(wxDialog*) override { nested_.pop_back(); }
+
+  private:
+    std::deque<NestedEvents> nested_;
+};
+
+} // namespace
+
+WxGUI::WxGUI(bool uninstall) : GenericUI(uninstall, false) {}
+
+WxGUI::~WxGUI() = default;
+
+// Under Wayland a window can't place itself. Without any display the toolkit would end the program.
+bool WxGUI::hasDisplay()
+{
+    gdk_set_allowed_backends("x11,*");
+    return gdk_display_open(nullptr) != nullptr;
+}
+
+int WxGUI::runMainLoop(const std::function<int()>& start)
+{
+    int startResult = 0;
+    wxSetAssertHandler(nullptr);
+    wxLog::SetLogLevel(wxLOG_Info);
+    ModalDialogs modalDialogs;
+    modalDialogs.Register();
+    wxApp::SetInstance(new InstallerApp(*this, [&] { return startResult = start(); }));
+    char name[] = "installer";
+    char* words[] = {name, nullptr};
+    int count = 1;
+    const int result = wxEntry(count, words);
+    if (exitCode_) return *exitCode_;
+    if (startResult != 0) return startResult;
+    if (dialogManager_->isCancelled()) {
+        const DialogRecord* last = installer_->getDialog(currentPage());
+        return last && last->is(specialFinish) ? 0 : 1; // else nothing was installed
+    }
+    return result;
+}
+
+// With the loop, whoever waits for events: there will be none.
+void WxGUI::setLoopRuns(bool runs)
+{
+    const std::lock_guard guard(loopLock_);
+    loopRuns_ = runs;
+}
+
+bool WxGUI::callLater(std::function<void()> call)
+{
+    const std::lock_guard guard(loopLock_);
+    if (loopRuns_) wxTheApp->CallAfter(std::move(call));
+    return loopRuns_;
+}
+
+void WxGUI::postRunEvent(RunEvent event)
+{
+    callLater([this, event] { onRunEvent(event); });
+}
+
+void WxGUI::onRunEvent(RunEvent event)
+{
+    if (event == RunEvent::operationFinished) {
+        const StoredInput stored(*this);
+        dialogManager_->onOperationFinished();
+    } else if (const auto error = dialogManager_->runUI()) {
+        showMessage(formatErrorChain(error, false).c_str(), nullptr, MessageKind::error, 0);
+        setExitCode(-1);
+        wxTheApp->ExitMainLoop();
+    }
+}
+
+int WxGUI::startUI(TUtils::ErrorCode& error)
+{
+    measureUIScale();
+    const DialogRecord* first = installer_->getDialog({0, -1});
+    if (!first) {
+        error = TUtils::ErrorCode::make("WxGUI::startUI", -1, "The product's description has no dialogs.");
+        abortUI();
+        return -1;
+    }
+    frame_ = new MainFrame(*this, *installer_, {px(first->width), px(first->height)},
+                           !first->is(specialNoCaption));
+    const int further = dialogManager_->showFirstDialog();
+    wxTheApp->SetTopWindow(frame_);
+    closeSplash();
+    frame_->Show();
+    frame_->Raise();
+    callLater([this, further] {
+        frame_->focusDefaultButton(true);
+        if (further > 0) dialogManager_->shift(1);
+    });
+    return 0;
+}
+
+void WxGUI::abortUI()
+{
+    closeSplash();
+    wxTheApp->ExitMainLoop();
+}
+
+void WxGUI::showSplashScreen(std::string_view picture, int width, int height)
+{
+    measureUIScale();
+    if (width <= 0 || height <= 0) return;
+    const wxImage image = imageFromMemory(picture.data(), picture.size());
+    if (!image.IsOk()) return;
+    const wxBitmap scaled(image.Scale(px(width), px(height), wxIMAGE_QUALITY_HIGH));
+    closeSplash();
+    splash_ = new SplashScreen(scaled, scaled.GetSize(), 0);
+    splash_->showPainted();
+}
+
+void WxGUI::closeSplash()
+{
+    if (splash_) splash_->Destroy();
+    splash_ = nullptr;
+}
+
+void WxGUI::performUIAction(WindowAction action)
+{
+    if (!frame_) return;
+    switch (action) {
+    case WindowAction::show:
+        frame_->Show();
+        frame_->Raise();
+        break;
+    case WindowAction::hide:
+        frame_->Hide();
+        break;
+    case WindowAction::iconize:
+        frame_->Iconize();
+        break;
+    case WindowAction::restore:
+        frame_->Maximize(false);
+        frame_->Iconize(false);
+        break;
+    }
+}
+
+bool WxGUI::isWorking() const
+{
+    const InstallerState state = installer_->getInstallerState();
+    return state == InstallerState::running || state == InstallerState::busy;
+}
+
+void WxGUI::processEvents()
+{
+    const bool isRunning = installer_->getInstallerState() == InstallerState::running;
+    if (!wxIsMainThread() || isRunning || sinceYield_.Time() < 65 || !frame_) return;
+    sinceYield_.Start();
+    const NestedEvents nested;
+    wxTheApp->Yield(true);
+}
+
+void WxGUI::processEventsUnlessBusy()
+{
+    if (installer_->getInstallerState() != InstallerState::running) processEvents();
+}
