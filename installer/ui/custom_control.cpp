@@ -13,7 +13,9 @@ class TabFilter : public wxEventFilter
   public:
     int FilterEvent(wxEvent& event) override
     {
-        if (event.GetEventType() == wxEVT_NAVIGATION_KEY) seen = true;
+        if (event.GetEventType() == wxEVT_CHAR_HOOK &&
+            static_cast<wxKeyEvent&>(event).GetKeyCode() == WXK_TAB)
+            seen = true;
         return Event_Skip;
     }
     bool seen = false;

@@ -28,11 +28,11 @@ wxCustomRadioButton::wxCustomRadioButton(wxWindow* parent, int id, const wxStrin
 {
     const wxSize own = GetSize();
     const int gap = px(3);
-    label_ = MakeStaticText(true, parent, id, label, position + wxPoint(gap + own.x, 0), wxDefaultSize, 0,
-                            disabledColour);
+    label_ = MakeStaticText(true, parent, id, label, position, wxDefaultSize, 0, disabledColour);
+    const int height = size.y >= 0 ? size.y : own.y;
+    label_->Move(position + wxPoint(gap + own.x, (height - label_->GetSize().y) / 2));
     if (labelColour.IsOk()) label_->SetForegroundColour(labelColour);
-    SetSize(position.x, position.y, size.x >= 0 ? size.x : 2 * gap + own.x + label_->GetSize().x,
-            size.y >= 0 ? size.y : own.y);
+    SetSize(position.x, position.y, size.x >= 0 ? size.x : 2 * gap + own.x + label_->GetSize().x, height);
 }
 
 wxCustomRadioButton::~wxCustomRadioButton()

@@ -28,6 +28,8 @@ class wxCustomProgressBar : public wxPanel, public ProgressBarInterface
     void SetRange(int range) override;
     int GetValue() const override { return value_; }
     void SetValue(int value) override;
+    bool AcceptsFocus() const override { return false; }
+    bool AcceptsFocusFromKeyboard() const override { return false; }
 
   protected:
     virtual void Draw(wxDC& dc);
