@@ -2,6 +2,7 @@
 
 #include <wx/dcbuffer.h>
 #include <wx/eventfilter.h>
+#include <wx/utils.h>
 
 bool wxCustomControl::altDown_ = false;
 
@@ -98,6 +99,9 @@ bool wxCustomControl::Enable(bool enable)
 {
     enabled_ = enable;
     wxPanel::Enable(enable);
+    // It heard nothing of the pointer meanwhile.
+    hovered_ = GetScreenRect().Contains(wxGetMousePosition());
+    pressed_ = false;
     repaint();
     return enable;
 }

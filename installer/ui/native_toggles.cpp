@@ -2,6 +2,13 @@
 
 #include "installer/ui/ui_scale.h"
 
+#include <gtk/gtk.h>
+
+void showEnabled(wxWindow& control, bool enabled)
+{
+    gtk_widget_set_opacity(control.GetHandle(), enabled || !control.UseForegroundColour() ? 1 : 0.4);
+}
+
 wxCustomStaticText::wxCustomStaticText(wxWindow* parent, int id, const wxString& label, wxPoint position,
                                        wxSize size, long style, Colour disabledColour)
     : wxStaticText(parent, id, label, position, size, style), disabledColour_(disabledColour & 0xffffff)
@@ -24,7 +31,7 @@ wxStaticText* MakeStaticText(bool custom, wxWindow* parent, int id, const wxStri
 wxCustomRadioButton::wxCustomRadioButton(wxWindow* parent, int id, const wxString& label, wxPoint position,
                                          wxSize size, long style, const wxColour& labelColour,
                                          Colour disabledColour)
-    : wxRadioButton(parent, id, "", position, wxDefaultSize, style)
+    : FadingControl(parent, id, "", position, wxDefaultSize, style)
 {
     const wxSize own = GetSize();
     const int gap = px(3);

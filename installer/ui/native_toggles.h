@@ -10,19 +10,36 @@
 
 // The desktop's own check boxes and radio buttons, and the labels beside fields.
 
-class wxNativeCheckBox final : public wxCheckBox, public wxSettableControl
+void showEnabled(wxWindow& control, bool enabled);
+
+// The toolkit greys a disabled control only if nobody has given it a colour. This one always looks disabled.
+template <class Control>
+class FadingControl : public Control
 {
   public:
-    using wxCheckBox::wxCheckBox;
+    using Control::Control;
+
+  protected:
+    void DoEnable(bool enable) override
+    {
+        Control::DoEnable(enable);
+        showEnabled(*this, enable);
+    }
+};
+
+class wxNativeCheckBox final : public FadingControl<wxCheckBox>, public wxSettableControl
+{
+  public:
+    using FadingControl::FadingControl;
     void SetValue(bool value) override { wxCheckBox::SetValue(value); }
     bool GetValue() const override { return wxCheckBox::GetValue(); }
     wxWindow* GetControl() override { return this; }
 };
 
-class wxNativeRadioButton final : public wxRadioButton, public wxSettableControl
+class wxNativeRadioButton final : public FadingControl<wxRadioButton>, public wxSettableControl
 {
   public:
-    using wxRadioButton::wxRadioButton;
+    using FadingControl::FadingControl;
     void SetValue(bool value) override { wxRadioButton::SetValue(value); }
     bool GetValue() const override { return wxRadioButton::GetValue(); }
     wxWindow* GetControl() override { return this; }
@@ -46,7 +63,7 @@ wxStaticText* MakeStaticText(bool custom, wxWindow* parent, int id, const wxStri
                              wxSize size, long style, Colour disabledColour);
 
 // A native radio button whose label has the colours of a theme.
-class wxCustomRadioButton final : public wxRadioButton, public wxSettableControl
+class wxCustomRadioButton final : public FadingControl<wxRadioButton>, public wxSettableControl
 {
   public:
     wxCustomRadioButton(wxWindow* parent, int id, const wxString& label, wxPoint position, wxSize size,
