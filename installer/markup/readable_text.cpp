@@ -12,6 +12,18 @@ char16_t fromWindows1252(unsigned char byte)
     return byte >= 0x80 && byte < 0xA0 ? from0x80[byte - 0x80] : byte;
 }
 
+namespace {
+
+// Terminals obey these, and windows show boxes.
+bool isControl(const char* c, int length)
+{
+    const auto first = static_cast<unsigned char>(c[0]);
+    if (length == 2) return first == 0xC2 && static_cast<unsigned char>(c[1]) < 0xA0;
+    return length == 1 && (first < ' ' || first == 127) && first != '\t' && first != '\n' && first != '\r';
+}
+
+} // namespace
+
 std::string readableText(std::string_view file)
 {
     constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
@@ -21,7 +33,10 @@ std::string readableText(std::string_view file)
     const char* c = text.c_str();
     if (text.starts_with(byteOrderMark)) c += byteOrderMark.size();
     while (*c) {
-        if (const int length = TUtils::utf8SequenceLength(c)) {
+        const int length = TUtils::utf8SequenceLength(c);
+        if (isControl(c, length)) {
+            c += length;
+        } else if (length > 0) {
             readable.append(c, static_cast<std::size_t>(length));
             c += length;
         } else {

@@ -17,8 +17,8 @@ TEST(Rtf, text)
         {"{\\rtf1{\\fonttbl{\\f0 Font;}}{\\colortbl;\\blue255;}{\\pard \\ql You {\\b must} pay 5 "
          "\\u8364?\\par}\n}",
          "You must pay 5 €\n"},
-        {"\\'a9 2024 caf\\'e9 \\'80\\u8211\\'96{\\uc0\\u228}\\u-10179?\\u-8704?\\u-10179?x",
-         "(c) 2024 café €–ä😀x"},
+        {"\\'a9 2024 caf\\'e9 \\'80\\u8211\\'96\\u150?{\\uc0\\u228}\\u-10179?\\u-8704?\\u-10179?x",
+         "(c) 2024 café €––ä😀x"},
         {"a\\~b\\_c\\-d\\\\\\{\\}\\emdash\\lquote\\tab\\endash 1", "a b-cd\\{}—'\t-1"},
         {"a\\\nb\\line c\\par\\pard d", "a\nb\nc\nd"},
         {"{\\field{\\*\\fldinst HYPERLINK \"http://x\"}{\\fldrslt here}}{\\pict\\bin3 }}}} there",
@@ -89,7 +89,7 @@ TEST(ReadableText, anyEncoding)
                            "e \x80\x81"
                            "5"),
               "grüße €5");
-    EXPECT_EQ(readableText(std::string_view("a\0b", 3)), "a");
+    EXPECT_EQ(readableText(std::string_view("a\33[2J\xC2\x9B\0b", 8)), "a[2J");
 }
 
 } // namespace

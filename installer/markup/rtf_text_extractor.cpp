@@ -211,6 +211,7 @@ void RtfReader::addUnicode(char16_t unit)
     const char16_t first = std::exchange(surrogate_, u'\0');
     const bool isFirst = unit >= 0xD800 && unit < 0xDC00, isSecond = unit >= 0xDC00 && unit < 0xE000;
     skipped_ = 0;
+    if (unit >= 0x80 && unit < 0xA0) unit = fromWindows1252(static_cast<unsigned char>(unit));
     if (isFirst) surrogate_ = unit;
     if (isFirst || unit < ' ' || (isSecond && !first)) return;
     const char16_t pair[] = {first, unit, 0};

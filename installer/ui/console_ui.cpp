@@ -89,6 +89,9 @@ int ConsoleUI::showSubDialog(DialogPosition page)
     for (; shownControls_ < dialog->controls.length() && !isCancelled(); ++shownControls_) {
         const DialogControlRecord& control = dialog->controls[shownControls_];
         if (control.type == ControlType::text) showText(control);
+        if (control.type == ControlType::richText || control.type == ControlType::htmlText ||
+            control.type == ControlType::plainText)
+            showLongText(control);
     }
     askFields(page);
     return 0;

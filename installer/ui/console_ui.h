@@ -2,6 +2,8 @@
 
 #include "installer/ui/generic_ui.h"
 
+#include <string_view>
+
 // The installer on a console: pages are lines of text, fields are questions.
 class ConsoleUI : public GenericUI
 {
@@ -54,6 +56,8 @@ class ConsoleUI : public GenericUI
     bool isCancelled() const;
     void walk();
     void showText(const DialogControlRecord& control);
+    void showLongText(const DialogControlRecord& control);
+    void printPages(std::string_view text, bool waits);
     void askFields(DialogPosition page);
     void wipeProgressLine();
 

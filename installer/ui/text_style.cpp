@@ -1,0 +1,46 @@
+#include "installer/ui/text_style.h"
+
+#include "utility/integer_text.h"
+#include "utility/same_text.h"
+#include "utility/split_text.h"
+
+#include <algorithm>
+
+using TUtils::sameIgnoringCase;
+
+namespace {
+
+void parseAlignment(std::string_view name, TextAlignment& alignment)
+{
+    constexpr std::string_view names[] = {"", "left", "right", "center", "justify"};
+    const auto found = std::ranges::find_if(names, [&](auto known) { return sameIgnoringCase(known, name); });
+    if (!name.empty() && found != std::end(names)) alignment = static_cast<TextAlignment>(found - names);
+}
+
+void parseFontSize(const char* text, int usual, int& size)
+{
+    const bool isSigned = *text == '+' || *text == '-';
+    int number = 0;
+    const bool isNumber = TUtils::parseInt32Strict(&number, text + (*text == '+'));
+    if (!isNumber && !isSigned) return;
+    size = std::clamp(isSigned ? usual + number : number, 0, 200);
+}
+
+} // namespace
+
+TextStyleAttributes parseStyleAttributes(const char* details, int usualFontSize)
+{
+    TextStyleAttributes style;
+    TUtils::StringPairArray entries;
+    TUtils::splitPairs(details, entries, ";", '=');
+    for (const TUtils::StringPair& entry : entries) {
+        const std::string_view key = entry.first.view();
+        const char* value = entry.second.isNull() ? "" : entry.second.c_str();
+        if (sameIgnoringCase(key, "ZantorMarkdown")) style.isMarkdown = true;
+        if (sameIgnoringCase(key, "IgnoreQuiet")) style.ignoresQuiet = true;
+        if (sameIgnoringCase(key, "font-size")) parseFontSize(value, usualFontSize, style.fontSize);
+        if (sameIgnoringCase(key, "HAlign")) parseAlignment(value, style.hAlign);
+        if (sameIgnoringCase(key, "TAlign")) parseAlignment(value, style.tAlign);
+    }
+    return style;
+}

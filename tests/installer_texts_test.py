@@ -1,0 +1,105 @@
+"""Licences and other long texts, on a terminal."""
+
+import fcntl
+import os
+import pty
+import re
+import select
+import signal
+import struct
+import subprocess
+import termios
+import time
+import unittest
+
+from harness import InstallerTest, main, programs
+
+licence = r"{\rtf1{\colortbl;\red0\green0\blue255;}{\pard You {\b must} pay 5 \u8364?\par}}"
+
+
+class Terminal:
+    """A program on a terminal of 80 columns and 12 rows."""
+
+    def __init__(self, command, environment):
+        self.master, slave = pty.openpty()
+        fcntl.ioctl(slave, termios.TIOCSWINSZ, struct.pack("HHHH", 12, 80, 0, 0))
+        self.slave, self.output = slave, ""
+        self.process = subprocess.Popen(command, stdin=slave, stdout=slave, stderr=slave, env=environment,
+                                        start_new_session=True,
+                                        preexec_fn=lambda: fcntl.ioctl(slave, termios.TIOCSCTTY, 0))
+
+    def expect(self, text, then=""):
+        """What comes up to the text. Types an answer behind it."""
+        while text not in self.output:
+            more = select.select([self.master], [], [], 10)[0]
+            assert more, f"no {text!r} in {self.output!r}"
+            self.output += os.read(self.master, 4096).decode().replace("\r\n", "\n")
+        before, self.output = self.output.split(text, 1)
+        os.write(self.master, then.encode())
+        return before
+
+    def echoes(self):
+        return bool(termios.tcgetattr(self.slave)[3] & termios.ECHO)
+
+    def end(self):
+        self.process.kill()
+        self.process.wait()
+        os.close(self.master)
+        os.close(self.slave)
+
+
+class Texts(InstallerTest):
+    def start(self, controls, **texts):
+        description, files = self.folder / "description", self.folder / "files"
+        for folder in (description, files):
+            folder.mkdir()
+        for name, text in texts.items():
+            (description / name).write_text(text)
+        (description / "install.xml").write_text(f"""<ZantorGroupInstallation>
+          <ProductDesc><Fullname>P</Fullname></ProductDesc>
+          <Installation><Uninstall><InstallLogFile>[DIR]/log</InstallLogFile>
+            <InstallBackupFile>[DIR]/backup</InstallBackupFile></Uninstall></Installation>
+          <DefValues><Value Name="DIR" DataType="value">{self.folder}/t</Value><Value Name="KEY" DataType="value"/></DefValues>
+          <FileSet Name="all"><FN Dest="[DIR]">a</FN></FileSet>
+          <Dialogs><Texts>{controls}</Texts><CopyProgress Special="AutoNext"/><Finish Special="Finish"/></Dialogs>
+          </ZantorGroupInstallation>""")
+        (files / "a").write_text("a")
+        done = self.run_program(programs / "pack_installer", description, files, "packed")
+        self.assertEqual(done.returncode, 0, done.stderr)
+        terminal = Terminal([*self.as_root, self.folder / "packed", "-gui=0"], self.environment())
+        self.addCleanup(terminal.end)
+        return terminal
+
+    def test_every_format_in_pages(self):
+        clauses = "\n".join(f"{i}. Clause {i}" for i in range(1, 7))
+        terminal = self.start("""<RichEditText>rtf</RichEditText><RichEditText Details="ZantorMarkdown">md</RichEditText>
+          <RichEditText Condition="'1'=='2'">rtf</RichEditText><PlainEditText>txt</PlainEditText>
+          <HtmlEditText>html</HtmlEditText><HtmlEditText Details="ZantorMarkdown">md2</HtmlEditText>""",
+                              rtf=licence, md=f"# Terms\n\n{clauses}\n", txt="Plain\ttext", html="<p>no</p>", md2="Write to a__b")
+        enter, more = "Press Enter to continue...", "\nPress ENTER for the next page..."
+        terminal.expect(enter, "\n")
+        self.assertEqual(terminal.expect(enter, "\n").strip(), "You must pay 5 €")
+        pages = [terminal.expect(end, "\n").strip("\n") for end in (more, enter)]
+        self.assertEqual(re.sub(r"\n+", "\n", "\n".join(pages)), f"Terms\n{clauses}")
+        self.assertEqual(pages[0].count("\n"), 9)
+        self.assertEqual(terminal.expect(enter, "\n").strip(), "Plain\ttext")
+        terminal.expect("Write to a__b\n")
+        self.assertEqual(terminal.process.wait(60), 0)
+
+    def test_terminal_shows_what_is_typed_after_every_end(self):
+        for number in (signal.SIGTERM, signal.SIGINT):
+            with self.subTest(number):
+                self.folder = self.folder / "next"
+                self.folder.mkdir()
+                terminal = self.start("<Field Type='Password' Label='Key'>KEY</Field>")
+                terminal.expect("Key:")
+                while terminal.echoes():
+                    time.sleep(0.01)
+                terminal.process.send_signal(number)
+                self.assertEqual(terminal.process.wait(10), 1)
+                self.assertTrue(terminal.echoes())
+                self.assertFalse((self.folder / "t").exists())
+
+
+if __name__ == "__main__":
+    main()
