@@ -4,10 +4,12 @@
 #include <cstdarg>
 #include <cstdio>
 #include <new>
+#include <utility>
 
 namespace {
 
 std::atomic<int> command_message_depth{0};
+thread_local command_messages_kept* keeper = nullptr;
 
 void print_code(const std::string& subject, const char* what, std::int32_t code)
 {
@@ -32,11 +34,18 @@ void disable_command_messages()
     --command_message_depth;
 }
 
+command_messages_kept::command_messages_kept() : outer_(std::exchange(keeper, this)) {}
+
+command_messages_kept::~command_messages_kept()
+{
+    keeper = outer_;
+}
+
 void command_printf(const char* format, ...)
 {
-    const bool printed = command_message_depth > 0;
-    const auto hook = command_message_hook.load();
-    if (!printed && !hook) return;
+    const bool printed = command_message_depth > 0 && !keeper;
+    const auto hook = keeper ? nullptr : command_message_hook.load();
+    if (!printed && !hook && !keeper) return;
 
     std::va_list values;
     va_start(values, format);
@@ -47,6 +56,7 @@ void command_printf(const char* format, ...)
     std::vsnprintf(line.data(), line.size() + 1, format, values);
     va_end(values);
 
+    if (keeper) keeper->lines += line;
     if (printed) std::fputs(line.c_str(), stderr);
     if (hook) hook(line);
 }

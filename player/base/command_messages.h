@@ -27,6 +27,22 @@ class command_messages_on
 // themselves. Comes on the thread that failed.
 inline std::atomic<void (*)(const std::string& line)> command_message_hook = nullptr;
 
+// Keeps what this thread has to say while one of these lives: who works on several frames at once tells of
+// them in their order, with command_printf.
+class command_messages_kept
+{
+  public:
+    command_messages_kept();
+    ~command_messages_kept();
+    command_messages_kept(const command_messages_kept&) = delete;
+    command_messages_kept& operator=(const command_messages_kept&) = delete;
+
+    std::string lines;
+
+  private:
+    command_messages_kept* outer_;
+};
+
 [[gnu::format(printf, 1, 2)]] void command_printf(const char* format, ...);
 
 // `subject` is what the user named: a command's word, a field, an assignment or a path.

@@ -49,7 +49,7 @@ bool execute_command(const std::string& word)
 bool command_takes_file(const std::string& name)
 {
     const auto found = argument_commands.find(name);
-    return found != argument_commands.end() && found->second.usage.ends_with("=filename");
+    return found != argument_commands.end() && found->second.usage.find("=file") != std::string::npos;
 }
 
 std::u16string command_label(const std::string& name)

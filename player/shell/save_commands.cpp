@@ -2,6 +2,7 @@
 #include "player/base/paths.h"
 #include "player/base/usage.h"
 #include "player/commands/command_table.h"
+#include "player/export/run_saves.h"
 #include "player/shell/commands.h"
 #include "player/shell/file_dialogs.h"
 #include "player/shell/selected_layer.h"
@@ -48,6 +49,17 @@ void save_mask(state& state, const std::string& path)
     img::save_image_fp(render_mask_image_fp(state), path);
 }
 
+void save_layer(state& state, const std::string& argument)
+{
+    required_layer(state);
+    if (!run_save_layer_as(state, argument)) note_failed_file();
+}
+
+void save_mask_sequence(state& state, const std::string& argument)
+{
+    if (!run_save_mask_as_sequence(state, argument)) note_failed_file();
+}
+
 // The dialogs. What is saved is the picture from before: the document goes on while they are open.
 
 bool ask_for_image(std::string& path, const char* title_key)
@@ -92,6 +104,10 @@ void register_save_commands()
         {"save_mask_as_image", "Opens the Save Mask as Image dialog", saving(save_mask_as_image)},
         {"save_frame_as=filename", "Save the current frame as 'filename'", saving(save_frame)},
         {"save_mask_as_image=filename", "Saves the current mask as 'filename'", saving(save_mask)},
+        {"save_layer_as=file.ext,codec,quality[,pcm]", "Saves the current layer as a sequence or a movie",
+         saving(save_layer)},
+        {"save_mask_as_sequence=file.ext,codec,quality[,pcm]",
+         "Saves the current mask as a sequence or a movie", saving(save_mask_sequence)},
     });
 }
 

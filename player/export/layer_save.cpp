@@ -1,0 +1,156 @@
+#include "player/base/command_messages.h"
+#include "player/base/paths.h"
+#include "player/base/text.h"
+#include "player/export/crop_for_save.h"
+#include "player/export/document_save.h"
+#include "player/export/sequence_names.h"
+
+#include <optional>
+
+namespace {
+
+using sound_kind = movie_output::sound_kind;
+
+class layer_save final : public document_save
+{
+  public:
+    layer_save(const jiv::state& document, const track_info& layer, save_target target)
+        : document_save(
+              document, std::move(target),
+              {.frames = layer.frames, .image_text = "save_layer_as", .movie_text = "save_layer_as"}),
+          layer_(static_cast<const layer_record&>(layer)), rate_(layer.fpcs2 ? layer.fpcs2 : document.fpcs()),
+          has_sound_(layer.has_audio() && layer.audible && layer.volume != 0)
+    {
+        const std::string extension = to_lower(path_extension(path()));
+        in_floats_ = writes(save_target::kind::images) && (extension == ".dpx" || extension == ".exr");
+    }
+
+  private:
+    extent begin() override;
+    void set_places(int count) override { places_.resize(static_cast<std::size_t>(count)); }
+    void make_frame(int place, int frame) override;
+    void take_frame(int place, int frame) override;
+    void finish() override;
+
+    // What a frame on its way needs. Each has a layer of its own, whose memory serves the next frame.
+    struct frame_place {
+        std::optional<track_info> layer;
+        img::image cropped;
+        img::image_fp cropped_fp;
+        img::image colors;
+        const img::image* picture = nullptr;
+        std::vector<unsigned char> sound;
+    };
+    const img::image& load(frame_place& at, int frame) const;
+    const img::image_fp& load_fp(frame_place& at, int frame) const;
+    std::vector<unsigned char> read_sound(int first, int end) const;
+
+    const track_info layer_;
+    const int rate_; // of the movie
+    const bool has_sound_;
+    bool in_floats_ = false;
+    std::vector<frame_place> places_;
+};
+
+const img::image& layer_save::load(frame_place& at, int frame) const
+{
+    if (!at.layer) at.layer.emplace(layer_);
+    const img::image* const picture = at.layer->load_frame(frame, context_at(layer_.to_timeline(frame)));
+    if (!picture) throw failed();
+    if (!layer_.crop) return *picture;
+    crop_image_for_save(at.cropped, layer_, *picture);
+    return at.cropped;
+}
+
+const img::image_fp& layer_save::load_fp(frame_place& at, int frame) const
+{
+    if (!at.layer) at.layer.emplace(layer_);
+    const img::image_fp* const picture =
+        at.layer->load_frame_fp(frame, context_at(layer_.to_timeline(frame)));
+    if (!picture) throw failed();
+    if (!layer_.crop) return *picture;
+    crop_image_fp_for_save(at.cropped_fp, layer_, *picture);
+    return at.cropped_fp;
+}
+
+save_job::extent layer_save::begin()
+{
+    if (writes(save_target::kind::wave)) return {};
+    source_files sources;
+    for (int i = 0; i < scope_.frames; i++)
+        sources.add(full_path(layer_.frame_source_name(i)), i);
+    protect_sources(sources);
+
+    const bool is_movie = writes(save_target::kind::movie);
+    std::int64_t pixels = std::int64_t{layer_.width} * layer_.height;
+    if (is_movie || target_.starts_with_frame_0) {
+        frame_place first;
+        const img::image& picture = load(first, 0);
+        pixels = static_cast<std::int64_t>(picture.pixel_count());
+        if (is_movie) open_movie(picture.width, picture.height, rate_, has_sound_);
+    }
+    // As decoded, as shown, and what the file is made of.
+    return {.frames = scope_.frames, .bytes_per_frame = pixels * (in_floats_ ? 48 : 24)};
+}
+
+void layer_save::make_frame(int place, int frame)
+{
+    frame_place& at = places_[static_cast<std::size_t>(place)];
+    if (writes(save_target::kind::movie)) {
+        at.picture = &movie_picture(load(at, frame), at.colors);
+        if (takes_sound(sound_kind::by_frame)) at.sound = read_sound(frame, frame + 1);
+        return;
+    }
+    if (in_floats_)
+        img::save_image_fp(load_fp(at, frame), frame_name(frame), {}, target_.image);
+    else
+        img::save_image(load(at, frame), frame_name(frame), {}, target_.image);
+    forget_old_picture(frame);
+}
+
+void layer_save::take_frame(int place, int)
+{
+    frame_place& at = places_[static_cast<std::size_t>(place)];
+    if (movie_) movie_->add_frame(*at.picture, std::move(at.sound));
+}
+
+// What belongs to source frames first .. end - 1 when they follow each other at the movie's rate. Where the
+// layer begins and ends in the composition doesn't count, and neither does its speed there.
+std::vector<unsigned char> layer_save::read_sound(int first, int end) const
+{
+    const std::int64_t count = frame_to_audio_sample(end, rate_) - frame_to_audio_sample(first, rate_);
+    std::vector<unsigned char> bytes(static_cast<std::size_t>(count) * output_frame_bytes);
+    track_info whole(layer_);
+    whole.sbegin_f = 0;
+    whole.send_f = 1;
+    whole.begin = 0;
+    whole.set_retime_factor(1);
+    whole.read_audio(first, rate_, 1, {reinterpret_cast<std::int16_t*>(bytes.data()), bytes.size() / 2},
+                     true);
+    return bytes;
+}
+
+void layer_save::finish()
+{
+    if (writes(save_target::kind::wave)) {
+        if (!layer_.has_audio()) {
+            report_layer_has_no_audio(path(), layer_.name);
+            return;
+        }
+        wave_context_save(*layer_.audio_clip, path());
+        return;
+    }
+    if (takes_sound(sound_kind::at_end)) {
+        show_saving_sound();
+        movie_->add_sound(read_sound(0, scope_.frames));
+    }
+    if (movie_) movie_->finish();
+}
+
+} // namespace
+
+std::shared_ptr<save_job> make_layer_save(const jiv::state& document, save_target target)
+{
+    const track_info* const layer = document.selected_layer();
+    return layer ? std::make_shared<layer_save>(document, *layer, std::move(target)) : nullptr;
+}

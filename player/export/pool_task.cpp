@@ -1,0 +1,26 @@
+#include "player/export/pool_task.h"
+
+#include "platform/thread.h"
+#include "player/base/parallel.h"
+
+#include <utility>
+
+void pool_task::start(std::function<void()> work)
+{
+    work_ = std::move(work);
+    done_ = 0;
+    if (!global_thread_manager || global_thread_manager->startProcedure(this, nullptr) != 0) run(nullptr);
+}
+
+void pool_task::run(void*)
+{
+    work_();
+    done_ = 1;
+    platform::wake_all(&done_);
+}
+
+void pool_task::wait() const
+{
+    while (done_ == 0)
+        platform::wait_on(done_, 0);
+}

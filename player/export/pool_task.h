@@ -1,0 +1,25 @@
+#pragma once
+
+#include "utility/thread_manager.h"
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+
+// Something that a thread of the player's pool does meanwhile; loops in it run in place. What it throws ends
+// the program.
+class pool_task final : TUtils::ThreadProcedure
+{
+  public:
+    ~pool_task() override { wait(); }
+
+    // Once the last one is done. Without a thread for it the work is done here.
+    void start(std::function<void()> work);
+    void wait() const;
+
+  private:
+    void run(void*) override;
+
+    std::function<void()> work_;
+    std::atomic<std::uint32_t> done_{1};
+};

@@ -1,0 +1,56 @@
+#include "player/export/run_saves.h"
+
+#include "player/base/command_messages.h"
+#include "player/export/save_words.h"
+#include "player/export/saves.h"
+
+#include <optional>
+
+namespace {
+
+// What the extension stands for. None when nothing is known about it, which has been reported.
+std::optional<save_target> target_of(const save_words& words)
+{
+    save_target target{.path = words.path, .starts_with_frame_0 = true};
+    const auto movie = [&](movie_kind kind, int quality) {
+        target.what = save_target::kind::movie;
+        target.movie = {.kind = kind,
+                        .codec = codec_fourcc(words.codec),
+                        .quality = quality,
+                        .compressed_sound = words.compressed_sound};
+    };
+    if (words.extension == ".wav")
+        target.what = save_target::kind::wave;
+    else if (words.extension == ".avi")
+        movie(movie_kind::avi, 0);
+    else if (words.extension == ".mov")
+        movie(movie_kind::quicktime, quality_percent_from_name(words.quality));
+    else if (words.extension == ".qivf")
+        movie(movie_kind::qivf, image_quality_from_name(words.quality));
+    else if (img::is_supported_image(words.path))
+        target.image = image_options_of(words);
+    else {
+        report_invalid_file_type(words.path);
+        return std::nullopt;
+    }
+    return target;
+}
+
+bool run_save(std::shared_ptr<save_job> (*make)(const jiv::state&, save_target), const jiv::state& document,
+              const std::string& argument)
+{
+    std::optional<save_target> target = target_of(parse_save_words(argument));
+    return target && make(document, *std::move(target))->run();
+}
+
+} // namespace
+
+bool run_save_layer_as(const jiv::state& document, const std::string& argument)
+{
+    return run_save(make_layer_save, document, argument);
+}
+
+bool run_save_mask_as_sequence(const jiv::state& document, const std::string& argument)
+{
+    return run_save(make_mask_save, document, argument);
+}

@@ -1,0 +1,104 @@
+"""Saving a layer or the mask, as scripts do it."""
+
+import struct
+import subprocess
+
+from harness import PlayerTest, main, programs
+
+
+class Saving(PlayerTest):
+    def frames(self, name, count, size="64x48", start=1):
+        """Frames that differ; the number follows the name."""
+        for i in range(count):
+            self.file(f"{name}.{start + i:04}.png", f"convert -size {size} -depth 8 xc:rgb({10 + i * 10},80,90)")
+        return f"{name}.{start:04}.png"
+
+    def save(self, *words, status=0, **environment):
+        """Returns what is reported."""
+        done = self.run_player("--transient", *words, "--exit", **environment)
+        self.assertEqual(done.returncode, status, done)
+        return done.stderr.splitlines()
+
+    def files(self, pattern):
+        return sorted(path.name for path in self.folder.glob(pattern))
+
+    def red(self, name):
+        """That of a middle pixel."""
+        return subprocess.run(["convert", self.folder / name, "-format", "%[fx:round(255*p{9,9}.r)]", "info:"],
+                              capture_output=True, text=True, check=True).stdout
+
+    def probe(self, name, *fields):
+        done = subprocess.run(["ffprobe", "-v", "error", "-show_entries", "stream=" + ",".join(fields), "-of",
+                               "csv=p=0", self.folder / name], capture_output=True, text=True, check=True)
+        return done.stdout.split()
+
+    def test_a_layer_becomes_a_sequence(self):
+        self.assertEqual(self.save(self.frames("s", 5), "--save_layer_as=f.98.png", "--crop=left_half",
+                                   "--save_layer_as=half.tga"), [])
+        self.assertEqual(self.files("f.*"), [f"f.{i:03}.png" for i in range(98, 103)])
+        self.assertEqual([self.red(name) for name in self.files("f.*")], ["10", "20", "30", "40", "50"])
+        self.assertEqual(self.probe("half.00004.tga", "width", "height"), ["32,48"])
+
+        (self.folder / "s.0003.png").write_bytes(b"no picture")
+        told = self.save("s.0001.png", "--save_layer_as=g.jpg,,best", status=1)
+        self.assertIn("s.0003.png", told[0])
+        self.assertEqual(len(told), 1)
+        self.assertEqual(self.files("g.*"), [f"g.0000{i}.jpg" for i in (0, 1, 3, 4)])
+
+    def test_the_mask_becomes_a_sequence(self):
+        self.save(self.frames("s", 20), "--mask_size=64,48", "--frame_base=1", "--wa_begin=10", "--wa_end=13",
+                  "--save_mask_as_sequence=m.####.png", "--time=11", "--save_mask_as_image=one.png")
+        self.assertEqual(self.files("m.*"), ["m.0011.png", "m.0012.png", "m.0013.png"])
+        self.assertEqual((self.folder / "m.0012.png").read_bytes(), (self.folder / "one.png").read_bytes())
+
+    def test_frames_that_are_still_needed_stay(self):
+        self.frames("s", 5)
+        before = [self.red(name) for name in self.files("s.*")]
+        (self.folder / "link").symlink_to(self.folder)
+        for word in ("--save_layer_as=s.0002.png", "--save_layer_as=link/s.0002.png", "--save_mask_as_sequence=s.0000.png"):
+            self.assertIn("still need", self.save("s.0001.png", word, status=1)[0])
+        self.assertEqual(self.files("s.*"), [f"s.000{i}.png" for i in range(1, 6)])
+        self.assertEqual([self.red(name) for name in self.files("s.*")], before)
+        self.save("s.0001.png", "--exposure=1", "--save_layer_as=s.0001.png")
+        self.assertEqual([self.red(name) for name in self.files("s.*")], ["18", "31", "44", "58", "71"])
+
+    def test_the_sound_goes_with_the_pictures(self):
+        movie = self.file("a.mp4", "ffmpeg -v error -f lavfi -i testsrc2=s=480x288:r=24000/1001 -f lavfi -i sine -t 2")
+        self.assertEqual(self.save(movie, "--save_layer_as=b.qivf,,150", "--save_layer_as=b.mov,jpeg,high,pcm",
+                                   "--save_mask_as_sequence=m.wav", "--in_point=20", "--save_layer_as=c.qivf"), [])
+        header = (self.folder / "b.qivf").read_bytes()[8:200]
+        self.assertEqual(struct.unpack_from("<I", header, 16)[0], 48)
+        self.assertEqual(struct.unpack_from("<8I", header, 48), (90, 0, 1, 48000, 16, 2, 2398, 100))
+        self.assertEqual(self.probe("b.mov", "codec_name", "nb_frames")[0], "mjpeg,48")
+        self.save("b.qivf", "--save_layer_as=b.wav", "c.qivf", "--save_layer_as=c.wav")
+        wave = (self.folder / "b.wav").read_bytes()
+        self.assertEqual(wave, (self.folder / "c.wav").read_bytes())  # the in point cuts off nothing
+        samples = struct.unpack(f"<{(len(wave) - 44) // 2}h", wave[44:])
+        self.assertAlmostEqual(len(samples) / 2, 48 / 23.98 * 48000, delta=2)
+        # One whole tone: no gap between the blocks of two frames.
+        self.assertTrue(all(max(map(abs, samples[i:i + 400])) > 1000 for i in range(0, 190000, 200)))
+
+    def test_what_cannot_be_saved_is_told(self):
+        old = {name: self.folder / name for name in ("o.00000.png", "o.qivf")}
+        for path in old.values():
+            path.write_text("old")
+        frame = self.frames("s", 1, "480x288")
+        words = {
+            "--save_layer_as=clip.avi": '"clip.avi": Create error -1610612735 (0xA0000001)',
+            "--save_layer_as=clip.mp4": '"clip.mp4": Invalid file type',
+            "--save_layer_as=a.WAV": '"a.WAV": Layer "s.0001.png" has no audio',
+            "--save_layer_as=o.qivf,,lowest": '"o.qivf": Create error 19 (0x00000013)',
+        }
+        self.assertEqual(self.save(frame, *words, status=1), list(words.values()))
+        self.assertEqual(self.files("clip*"), [])
+        self.assertIn("requires a selected layer", self.save("--save_layer_as=o.png", status=1)[0])
+
+        done = self.run_program("sh", "-c", 'ulimit -f 0; exec "$0" "$@"', programs / "zantorplayer", "--transient", frame,
+                                "--save_layer_as=o.png", "--save_layer_as=o.qivf", "--exit")
+        self.assertEqual((done.returncode, len(done.stderr.splitlines())), (1, 2), done)
+        self.assertEqual({path.read_text() for path in old.values()}, {"old"})
+        self.assertEqual(self.files(".tmp*"), [])
+
+
+if __name__ == "__main__":
+    main()
