@@ -166,16 +166,8 @@ bool open_sequence_with_frames(track_info& layer, const std::string& pattern, co
     return true;
 }
 
-bool rescan_files(track_info& layer)
+void take_sequence_files(track_info& layer, std::vector<std::string>&& names)
 {
-    if (layer.source_type != ti_source_type::sequence || layer.mask.empty()) return false;
-    // A watched folder was listed already, and what has changed there has left the cache.
-    std::vector<std::string> names;
-    if (layer.held.watcher) names = layer.held.watcher->take_files();
-    const bool watched = !names.empty();
-    if (!watched) names = list_frames(layer.path, layer.mask);
-    if (names.empty()) return false;
-
     const std::int32_t length = layer.length();
     const std::int32_t in = layer.in_point();
     const std::int32_t out = layer.out_point();
@@ -185,9 +177,5 @@ bool rescan_files(track_info& layer)
     layer.held.frame_states.assign(layer.names->size(), frame_state_type::unknown);
     const std::int32_t cut = std::min(out % length, layer.length());
     layer.set_in_out_points(in, double(out / length) * layer.length() + cut);
-    if (watched)
-        layer.invalidate_images();
-    else
-        layer.reload_files();
-    return true;
+    layer.invalidate_images();
 }

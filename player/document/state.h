@@ -443,8 +443,10 @@ class state
     bool add_sequence_layer(const std::string& path);
     bool open_layer_source(const std::string& path, bool single_image, track_info& layer); // adds nothing
     bool replace_selected_layer(const std::string& path, bool single_image); // it shows the file from now on
-    void rescan_sequence_layer(int index); // finds frames that have come or gone
-    bool rescan_sequences();               // those whose folder is watched and has changed, if any
+    // Finds frames that have come or gone. In a window that takes until rescan_sequences() brings them,
+    // as it does for watched folders: true when there were any.
+    void rescan_sequence_layer(int index);
+    bool rescan_sequences();
 
     // --- Adding other layers, and the stack (state_layers.cpp)
 
@@ -645,6 +647,7 @@ class state
     bool needs_preload(int frame) const;
     void load_frames_ahead();
     void preload_layer(const track_info& layer) const;
+    bool take_files(int index);
 };
 
 // The one document of the process. It begins with the first call, which comes after shell services are set.

@@ -101,9 +101,17 @@ bool state::open_file_or_sequence(const std::string& path, const std::string& fr
 
 void state::rescan_sequence_layer(int index)
 {
+    layer_at(index).look_for_files();
+    take_files(index);
+}
+
+bool state::take_files(int index)
+{
     track_info& layer = layer_at(index);
+    std::optional<std::vector<std::string>> files = layer.take_files();
+    if (!files || files->empty()) return false; // a sequence without any stays as it is
     const int old_out = layer.timeline_out_point();
-    if (!rescan_files(layer)) return;
+    take_sequence_files(layer, std::move(*files));
     const int out = layer.timeline_out_point();
     if (tm_n_ >= old_out && tm_n_ < out) set_timeline_length(out, true);
     if (tm_l_ == old_out && tm_l_ < out) {
@@ -113,16 +121,14 @@ void state::rescan_sequence_layer(int index)
         if (follows && tm_t_ < tm_l_ - 2) set_time(tm_l_ - 2);
     }
     if (automatic_preload_) preload_layer(layer);
+    return true;
 }
 
 bool state::rescan_sequences()
 {
     bool changed = false;
-    for (int i = 0; i < layer_count(); i++) {
-        if (!layer_at(i).directory_changed()) continue;
-        rescan_sequence_layer(i);
-        changed = true;
-    }
+    for (int i = 0; i < layer_count(); i++)
+        changed |= take_files(i);
     return changed;
 }
 

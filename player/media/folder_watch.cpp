@@ -18,8 +18,7 @@ struct folder_watch::watched {
     std::mutex mutex;
     std::condition_variable end;
     bool ended = false;
-    bool changed = false;
-    std::vector<std::string> files;
+    std::optional<std::vector<std::string>> files;
 };
 
 namespace {
@@ -32,6 +31,15 @@ std::int64_t modified(const std::string& folder)
 }
 
 } // namespace
+
+std::vector<std::string> look_at_sequence(const std::string& folder, const std::string& mask)
+{
+    if (!list_sequence_files_hook) return {};
+    std::vector<std::string> files = list_sequence_files_hook(folder, mask);
+    for (const std::string& file : files)
+        forget_stale_cached_frames(join_path(folder, file));
+    return files;
+}
 
 folder_watch::folder_watch(std::string folder, std::string mask)
     : watched_(new watched{.folder = std::move(folder), .mask = std::move(mask)})
@@ -54,29 +62,18 @@ void folder_watch::watch(watched& at)
     while (!at.end.wait_for(lock, std::chrono::seconds(1), [&] { return at.ended; })) {
         lock.unlock();
         const std::int64_t time = modified(at.folder);
-        std::vector<std::string> files;
-        const bool changed = time != 0 && time != known;
-        if (changed) {
+        std::optional<std::vector<std::string>> files;
+        if (time != 0 && time != known) {
             known = time;
-            if (list_sequence_files_hook) files = list_sequence_files_hook(at.folder, at.mask);
-            for (const std::string& file : files)
-                forget_stale_cached_frames(join_path(at.folder, file));
+            files = look_at_sequence(at.folder, at.mask);
         }
         lock.lock();
-        if (!changed) continue;
-        at.files = std::move(files);
-        at.changed = true;
+        if (files) at.files = std::move(files);
     }
 }
 
-bool folder_watch::take_changed()
+std::optional<std::vector<std::string>> folder_watch::take_files()
 {
     const std::lock_guard lock(watched_->mutex);
-    return std::exchange(watched_->changed, false);
-}
-
-std::vector<std::string> folder_watch::take_files()
-{
-    const std::lock_guard lock(watched_->mutex);
-    return std::exchange(watched_->files, {});
+    return std::exchange(watched_->files, std::nullopt);
 }

@@ -1,12 +1,23 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
 // Lists a sequence's files. Set by those who know what belongs to one; until then there are none.
 inline std::vector<std::string> (*list_sequence_files_hook)(const std::string& folder,
                                                             const std::string& mask) = nullptr;
+
+// Lists them, too, and drops frames whose files have changed from the cache. On a server this takes its time.
+std::vector<std::string> look_at_sequence(const std::string& folder, const std::string& mask);
+
+// What one look at a layer's files finds.
+struct files_look {
+    std::vector<std::string> names; // when the folder was listed, too; good once `arrived` is set
+    std::atomic<bool> arrived = false;
+};
 
 // Notices when files come to a folder or leave it. The folder itself is asked, once a second: that also works
 // for folders on servers, which render farms write to and which send no notices. As servers take their time,
@@ -19,10 +30,8 @@ class folder_watch
     folder_watch(const folder_watch&) = delete;
     folder_watch& operator=(const folder_watch&) = delete;
 
-    // True once for every change. Frames whose files have changed are out of the cache by then.
-    bool take_changed();
-    // The sequence's files at that time.
-    std::vector<std::string> take_files();
+    // The sequence's files, once for every change.
+    std::optional<std::vector<std::string>> take_files();
 
   private:
     struct watched;

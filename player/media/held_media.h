@@ -11,6 +11,7 @@
 #include <vector>
 
 class folder_watch;
+struct files_look;
 struct awaited_frame;
 struct file_look;
 
@@ -21,6 +22,8 @@ struct shown_source {
     cache_resolution_type resolution = cache_resolution_type::full;
     friend bool operator==(const shown_source&, const shown_source&) = default;
 };
+
+enum class files_look_type { none, known, listed };
 
 // What a layer holds while the program runs: pictures and what else was made from its source. None of it is
 // stored, nor does a thread get it that reads frames for the layer.
@@ -54,7 +57,9 @@ struct held_media {
     double waveform_loaded = -1; // seconds of the clip
     double waveform_level = 0;   // its highest sample, as 0 to 1
     std::shared_ptr<folder_watch> watcher;
-    std::shared_ptr<img::image> direct_source_image; // decoded without the cache
+    std::shared_ptr<files_look> files;                 // a command's look at them, while it's under way
+    files_look_type next_look = files_look_type::none; // they may have changed behind it
+    std::shared_ptr<img::image> direct_source_image;   // decoded without the cache
     cache_key direct_source_key;
     mutable std::shared_ptr<awaited_frame> asked_frame; // for its attributes
     std::shared_ptr<file_look> look; // whether the shown file has changed, while it's under way

@@ -1,9 +1,12 @@
 #include "player/base/paths.h"
+#include "player/base/thread.h"
+#include "player/media/awaited_frame.h"
 #include "player/media/folder_watch.h"
 #include "player/media/frame_cache.h"
 #include "player/media/track_info.h"
 
 #include <charconv>
+#include <utility>
 
 frame_state_type track_info::frame_state(std::int32_t source_frame, cache_resolution_type resolution)
 {
@@ -97,15 +100,54 @@ void track_info::reload_frame_file(double time)
 
 void track_info::reload_files()
 {
-    if (source_type == ti_source_type::image)
-        forget_stale_cached_frames(path);
-    else if (source_type == ti_source_type::sequence)
-        for (const std::string& file : *names)
-            forget_stale_cached_frames(path + file);
-    else
+    if (source_type == ti_source_type::image || source_type == ti_source_type::sequence)
+        start_files_look(files_look_type::known);
+}
+
+void track_info::look_for_files()
+{
+    if (source_type == ti_source_type::sequence && !mask.empty()) start_files_look(files_look_type::listed);
+}
+
+// One look at a time: a server that doesn't answer costs one thread, however often somebody asks.
+void track_info::start_files_look(files_look_type type)
+{
+    if (held.files) {
+        held.next_look = std::max(held.next_look, type);
         return;
-    invalidate_images();
-    clear_direct_source();
+    }
+    held.files = std::make_shared<files_look>();
+    const auto look = [found = held.files, type, folder = path, mask = mask, names = names] {
+        if (type == files_look_type::listed) {
+            found->names = look_at_sequence(folder, mask);
+        } else if (names->empty()) {
+            forget_stale_cached_frames(folder); // a still's file
+        } else {
+            for (const std::string& file : *names)
+                forget_stale_cached_frames(folder + file);
+        }
+        found->arrived = true;
+        if (awaited_frame_arrived) awaited_frame_arrived();
+    };
+    if (awaited_frame_arrived) {
+        lib::thread(look).detach();
+        return;
+    }
+    look();
+    if (type == files_look_type::known) take_files();
+}
+
+std::optional<std::vector<std::string>> track_info::take_files()
+{
+    if (held.files && held.files->arrived) {
+        const std::shared_ptr<files_look> look = std::exchange(held.files, nullptr);
+        const files_look_type next = std::exchange(held.next_look, files_look_type::none);
+        if (next != files_look_type::none) start_files_look(next);
+        invalidate_images();
+        clear_direct_source();
+        if (!look->names.empty()) return look->names;
+    }
+    return held.watcher ? held.watcher->take_files() : std::nullopt;
 }
 
 void track_info::invalidate_all()
@@ -125,9 +167,4 @@ void track_info::toggle_directory_watch()
         held.watcher.reset();
     else if (source_type == ti_source_type::sequence && !mask.empty() && range.empty())
         held.watcher = std::make_shared<folder_watch>(strip_trailing_separator(path), mask);
-}
-
-bool track_info::directory_changed()
-{
-    return held.watcher && held.watcher->take_changed();
 }

@@ -51,6 +51,7 @@ void track_info::release_media()
     invalidate_image_fp();
     held.spare_image_fp.reset();
     held.watcher.reset();
+    held.files.reset();
 }
 
 void track_info::clear_frame_states()

@@ -6,8 +6,9 @@
 #include <cstdint>
 #include <map>
 #include <memory>
-#include <string>
+#include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -384,7 +385,12 @@ struct track_info : layer_record {
     void forget_cached_frame(const std::string& name);
 
     void reload_frame_file(double time);
-    void reload_files(); // those that have changed
+    // Has files read again that have changed. In a window a thread finds out which, and take_files() has to
+    // be called until then.
+    void reload_files();
+    void look_for_files(); // the same, and lists a sequence's folder
+    // A sequence's files, once after they were looked for or a watched folder has changed.
+    std::optional<std::vector<std::string>> take_files();
     // Forgets all that was made from the layer's source.
     void invalidate_all();
 
@@ -392,7 +398,6 @@ struct track_info : layer_record {
     // none.
     void toggle_directory_watch();
     void stop_directory_watch() { held.watcher.reset(); }
-    bool directory_changed(); // once for every change
 
     // --- Place (track_geometry.cpp)
 
@@ -423,6 +428,7 @@ struct track_info : layer_record {
     void note_usage() const; // for the usage report
 
   private:
+    void start_files_look(files_look_type type);
     struct picture_facts {
         std::shared_ptr<const img::frame_source> source;
         std::int32_t width = 0; // of the whole picture

@@ -1,4 +1,5 @@
 #include "player/base/command_messages.h"
+#include "player/media/awaited_frame.h"
 #include "player/media/folder_watch.h"
 #include "player/media/frame_cache.h"
 #include "player/media/source_versions.h"
@@ -7,6 +8,7 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <cstdlib>
 #include <filesystem>
 #include <thread>
@@ -30,6 +32,16 @@ void make_picture(const std::string& path, const std::string& options = "-size 4
 {
     std::filesystem::create_directories(std::filesystem::path(path).parent_path());
     ASSERT_EQ(std::system(("convert " + options + " " + path).c_str()), 0) << path;
+}
+
+std::optional<texts> files_that_come(track_info& layer)
+{
+    std::optional<texts> files = layer.take_files();
+    for (int i = 0; i < 500 && !files; ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        files = layer.take_files();
+    }
+    return files;
 }
 
 TEST(source_versions, a_version_is_a_part_of_its_own)
@@ -196,19 +208,43 @@ TEST(track_sources, a_watched_folder_tells_of_new_files_once)
         return std::vector{mask + " here"};
     };
     std::this_thread::sleep_for(std::chrono::milliseconds(1100));
-    EXPECT_FALSE(layer.directory_changed());
+    EXPECT_FALSE(layer.take_files());
     scratch.write("f.0001.exr");
-    bool changed = false;
-    for (int i = 0; i < 500 && !changed; ++i) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        changed = layer.directory_changed();
-    }
-    EXPECT_TRUE(changed);
-    EXPECT_FALSE(layer.directory_changed());
-    EXPECT_EQ(layer.held.watcher->take_files(), std::vector<std::string>{"f.????.exr here"});
+    EXPECT_EQ(files_that_come(layer), texts{"f.????.exr here"});
+    EXPECT_FALSE(layer.take_files());
     list_sequence_files_hook = nullptr;
     layer.toggle_directory_watch();
     EXPECT_FALSE(layer.held.watcher);
+}
+
+TEST(track_sources, a_window_does_not_wait_for_a_slow_folder)
+{
+    track_info layer = layer_of(ti_source_type::sequence, "/slow/");
+    layer.mask = "f.????.exr";
+    static std::atomic<int> listings, allowed;
+    list_sequence_files_hook = [](const std::string&, const std::string&) {
+        const int number = ++listings;
+        while (allowed < number)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        return texts(static_cast<std::size_t>(number), "f");
+    };
+    awaited_frame_arrived = [] {};
+    for (int i = 0; i < 3; i++)
+        layer.look_for_files();
+    EXPECT_FALSE(layer.take_files());
+    allowed = 2;
+    EXPECT_EQ(files_that_come(layer), texts(1, "f"));
+    EXPECT_EQ(files_that_come(layer), texts(2, "f")); // what was asked for meanwhile, once
+    EXPECT_FALSE(layer.held.files);
+
+    layer.look_for_files();
+    layer.source_changed(); // what comes now belongs to another source
+    EXPECT_FALSE(layer.held.files);
+    awaited_frame_arrived = nullptr;
+    allowed = 3;
+    while (listings < 3)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    list_sequence_files_hook = nullptr;
 }
 
 TEST(track_sources, an_embedded_picture_outlives_its_file)

@@ -122,5 +122,7 @@ void track_info::source_changed()
 {
     cancel_preload();
     held.look.reset();
+    held.files.reset();
+    held.next_look = files_look_type::none;
     held.asked_frame.reset();
 }
