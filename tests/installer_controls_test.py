@@ -1,0 +1,77 @@
+"""Buttons and pictures of a product's pages, as its installer shows them."""
+
+import unittest
+
+from harness import InstallerWindowTest, main, programs, wait_for
+
+theme = """<UIConfiguration><DialogsStyle>Frameless</DialogsStyle><DialogButtonsVersion>1</DialogButtonsVersion>
+  </UIConfiguration>
+  <ColourTheme><DialogBackground>FFFFFF</DialogBackground><ButtonsBackground>102030</ButtonsBackground>
+    <ButtonsText>FFFFFF</ButtonsText><ActiveButtonsBackground>405060</ActiveButtonsBackground>
+    <ActiveButtonsText>708090</ActiveButtonsText>
+    <DefaultButtonBackground>001020</DefaultButtonBackground>
+    <DefaultActiveButtonBackground>A0B0C0</DefaultActiveButtonBackground></ColourTheme>"""
+
+
+class Controls(InstallerWindowTest):
+    def start(self, page, settings=theme):
+        """A product whose first page is this one, in a window."""
+        description, files = self.folder / "description", self.folder / "files"
+        files.mkdir()
+        description.mkdir(exist_ok=True)
+        (description / "install.xml").write_text(f"""<ZantorGroupInstallation>
+          <ProductDesc><Fullname>P</Fullname></ProductDesc>
+          <Installation><Uninstall><InstallLogFile>[DIR]/log</InstallLogFile>
+            <InstallBackupFile>[DIR]/backup</InstallBackupFile></Uninstall></Installation>
+          <DefValues><Value Name="DIR" DataType="value">{self.folder}/product</Value></DefValues>
+          {settings}
+          <Dialogs><First>{page}</First><Second><Text>Reached</Text></Second></Dialogs>
+        </ZantorGroupInstallation>""")
+        packed = self.folder / "packed"
+        done = self.run_program(programs / "pack_installer", description, files, packed)
+        self.assertEqual(done.returncode, 0, done.stderr)
+        self.installer = self.start_installer(installer=packed)
+        return self.installer.window()
+
+    def expect(self, window, **pixels):
+        """Waits until the window has these colours at its points, named x_Y."""
+        points = {tuple(map(int, name[1:].split("_"))): colour for name, colour in pixels.items()}
+        shown = {}
+        def is_shown():
+            picture = window.picture()
+            shown.update({point: picture.pixel(*point) for point in points})
+            return shown == points
+        try:
+            wait_for(is_shown, "colours", 10)
+        except AssertionError:
+            self.assertEqual(shown, points)
+
+    def test_pictures(self):
+        (self.folder / "description").mkdir()
+        for name, colour in [("grey.png", "#f0f0f0"), ("half.png", "#c8000080")]:
+            self.file(f"description/{name}", f"convert -size 20x20 'xc:{colour}'")
+        window = self.start("""<Image x="10" y="10">grey.png</Image><Image x="50" y="10" BkgColour="000000">half.png</Image>
+          <Image x="90" y="10">install.xml</Image>""")
+        self.expect(window, p20_20=(241, 241, 241), p60_20=(100, 0, 0), p95_20=(255, 255, 255))
+
+    def test_buttons_by_mouse_and_keyboard(self):
+        window = self.start("""<Button Name="Next" x="10" y="10" w="100" h="40">Next</Button>
+          <Button Name="Cancel" x="200" y="10" w="100" h="40">Cancel</Button>""")
+        rest, edge, active = (16, 32, 48), (112, 128, 144), (64, 80, 96)
+        self.expect(window, p12_12=(0, 16, 32), p200_20=edge, p202_12=rest)
+        window.move(250, 30)
+        self.expect(window, p200_20=edge, p202_12=active, p210_20=rest)
+        window.tool("xdotool mousedown 1")
+        self.expect(window, p210_20=active)
+        window.move(250, 200)
+        window.tool("xdotool mouseup 1")  # outside: no click
+        self.expect(window, p210_20=rest, p202_12=rest)
+
+        window.key("Tab")
+        self.expect(window, p12_12=(160, 176, 192), p202_12=rest)
+        window.key("space")
+        self.expect(window, p12_12=(255, 255, 255), p200_20=(255, 255, 255))  # the second page has no buttons
+
+
+if __name__ == "__main__":
+    main()
