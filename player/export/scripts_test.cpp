@@ -1,0 +1,117 @@
+#include "player/export/after_effects_script.h"
+#include "player/export/layer_texts.h"
+#include "player/export/nuke_script.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+track_info sequence(const char* mask, std::vector<std::string> names)
+{
+    track_info layer;
+    layer.source_type = ti_source_type::sequence;
+    layer.path = "/s/";
+    layer.name = "s";
+    layer.mask = mask;
+    layer.frames = static_cast<int>(names.size());
+    layer.names = std::move(names);
+    layer.width = 960;
+    layer.height = 540;
+    layer.visible = true;
+    return layer;
+}
+
+std::string nuke_script(const jiv::state& state)
+{
+    std::string text;
+    write_nuke_script(text, state);
+    return text;
+}
+
+std::string after_effects_script(const jiv::state& state)
+{
+    std::string text;
+    write_after_effects_script(text, state, "a \"b\".zplcomp");
+    return text;
+}
+
+TEST(NukeScript, NamesSequencesByTheirNumber)
+{
+    struct {
+        const char* mask;
+        std::vector<std::string> names;
+        const char* pattern;
+        int first, last;
+    } const cases[] = {
+        {"s.????.exr", {"s.0099.exr", "s.0100.exr"}, "s.%04d.exr", 99, 100},
+        {"s.????.exr", {"s.9999.exr", "s.10000.exr"}, "s.%04d.exr", 9999, 10000},
+        {"s.*.exr", {"s.1001.exr", "s.1002.exr"}, "s.%04d.exr", 1001, 1002},
+        {"s.*.exr", {"s.9.exr", "s.10.exr"}, "s.%d.exr", 9, 10},
+        {"*", {"a12_left.rgb16", "a13_left.rgb16"}, "a%02d_left.rgb16", 12, 13},
+        {"*", {"a.png", "b.png"}, "a.png", -1, -1},
+    };
+    for (const auto& [mask, names, pattern, first, last] : cases) {
+        const nuke_frames frames = nuke_file_pattern(sequence(mask, names));
+        EXPECT_EQ(frames.pattern, pattern);
+        EXPECT_EQ(std::pair(frames.first, frames.last), std::pair(first, last)) << pattern;
+    }
+}
+
+TEST(NukeScript, StacksWhatHasNodes)
+{
+    jiv::state state;
+    EXPECT_THAT(nuke_script(state), HasSubstr(" first_frame 0\n last_frame 249\n"));
+    state.add_text_layer(64, 64, 10); // no node can show it
+    EXPECT_THAT(nuke_script(state), Not(HasSubstr("Merge2")));
+    state.clear_composition();
+
+    state.insert_layer_at(0, sequence("s.???.exr", {"s.101.exr", "s.102.exr"}));
+    EXPECT_THAT(nuke_script(state), Not(testing::AnyOf(HasSubstr("Merge2"), HasSubstr("TimeOffset"),
+                                                       HasSubstr("Transform"), HasSubstr("Constant"))));
+    state.insert_layer_at(0, sequence("t.???.exr", {"t.201.exr", "t.202.exr"}));
+    track_info& top = state.layer_at(0);
+    top.path = "/[a]$/";
+    top.opacity = 0;
+    top.alpha_type = img::alpha_type::ignore;
+    top.tf.set_hue(1, 10);
+    const std::string text = nuke_script(state);
+    for (const char* const part :
+         {" first_frame 101\n", " file \"/\\[a\\]\\$/t.%03d.exr\"\n", " first 201\n last 202\n",
+          "\"frame >= 201 && frame <= 202\"", " time_offset -100\n", "ColorMatrix {\n matrix {\n  { ",
+          "Merge2 {\n inputs 2\n operation over\n mix 0.000000\n}\n"})
+        EXPECT_THAT(text, HasSubstr(part));
+
+    state.layer_at(0).pos = {3, 4};
+    EXPECT_THAT(layer_as_nuke_text(state), HasSubstr(" translate {3 -4}\n"));
+    state.clear_selection();
+    EXPECT_EQ(layer_as_nuke_text(state), "");
+    EXPECT_EQ(layer_as_command_text(state), "");
+}
+
+TEST(AfterEffectsScript, ImportsFilesAndMakesPlaceholders)
+{
+    jiv::state state;
+    EXPECT_THAT(
+        after_effects_script(state),
+        testing::AllOf(testing::StartsWith("{\n   app.beginUndoGroup( \"Import a \\\"b\\\".zplcomp\" );\n"),
+                       Not(HasSubstr("workAreaDuration")),
+                       testing::EndsWith("   var layers = comp.layers;\n\n   app.endUndoGroup();\n}\n")));
+    state.insert_layer_at(0, sequence("s.???.exr", {"s.101.exr", "s.102.exr"}));
+    state.layer_at(0).visible = false;
+    state.layer_at(0).opacity = 80;
+    state.layer_at(0).tf.set_gamma(2, 50);
+    state.add_adjustment_layer(64, 32, 50);
+    state.set_work_area_end(50);
+    const std::string text = after_effects_script(state);
+    for (const char* const part :
+         {"File( \"/s/s.101.exr\" );\n      io.sequence = true;\n", "layer.enabled = false;\n",
+          "opacity.setValue( 80 );\n", "\"Red Gamma\" ).setValue( 0.909091 );\n",
+          ", 64, 32, 25.000000, 2.000000 );\n", "layer.adjustmentLayer = true;\n",
+          "comp.workAreaDuration = 2.000000;\n"})
+        EXPECT_THAT(text, HasSubstr(part));
+}
+
+} // namespace
