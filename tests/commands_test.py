@@ -72,10 +72,10 @@ class Commands(PlayerTest):
                     err=['"--layer_align_to_mask=left": Option requires a selected layer'])
         self.prints("--mask_size=1920,1080", "--new_adjustment_layer=100,50,25", "--layer_align_to_mask=right,-4",
                     "--print=%{selected:position}", "--layer_align_to_mask=bottom", "--print=%{position}",
-                    "--new_text_layer=640,0,25", "--new_brush_layer=100000,100000,1", "--layer_align_to_mask=centre",
+                    "--layer_align_to_mask=centre", "--new_text_layer=640,0,25", "--new_brush_layer=100000,100000,1",
                     out=["906,0", "906,515"],
                     err=[f'"--{word}": Invalid option' for word in (
-                        "new_text_layer=640,0,25", "new_brush_layer=100000,100000,1", "layer_align_to_mask=centre")])
+                        "layer_align_to_mask=centre", "new_text_layer=640,0,25", "new_brush_layer=100000,100000,1")])
 
     def test_files_become_layers(self):
         self.file("a.%04d.png", "convert -size 8x8 xc:red xc:red xc:red xc:red -scene 1")

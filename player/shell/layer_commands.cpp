@@ -18,6 +18,7 @@ using jiv::state;
 auto add_sized(bool (state::*add)(int width, int height, int length))
 {
     return [add](state& state, const std::string& argument) {
+        state.clear_selection(); // the words behind it are for the new layer and for no other
         int width, height, length;
         return std::sscanf(argument.c_str(), "%d,%d,%d", &width, &height, &length) == 3 &&
                (state.*add)(width, height, length);
@@ -109,7 +110,7 @@ void register_layer_commands()
          add_sized(&state::add_brush_sequence_layer)},
         {"new_text_layer=width,height,length", "Adds a new text layer", add_sized(&state::add_text_layer)},
         {"new_video_layer=device", "Adds a new video layer",
-         [](const std::string&) { return false; }}, // no devices
+         [](state& state, const std::string&) { return state.clear_selection(), false; }}, // no devices
         {"new_adjustment_layer", "Adds a new adjustment layer", add_covering(&state::add_adjustment_layer)},
         {"new_brush_layer", "Adds a new brush layer", add_covering(&state::add_brush_layer)},
         {"new_brush_sequence_layer", "Adds a new brush sequence layer",
