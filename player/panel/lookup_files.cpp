@@ -57,6 +57,7 @@ void export_lookup_table_file(jiv::state& document, bool with_cc)
         with_cc ? layer->tf.bake_lookup_table(srgb, true) : layer->tf.bake_table_only(srgb);
     std::string path;
     if (!jiv::shell.name_lookup_table(path) || path.empty()) return;
+    note_exported_file_type(path_extension(path));
     try {
         export_lookup_table_hook(path, table);
     } catch (...) {

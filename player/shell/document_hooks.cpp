@@ -3,6 +3,9 @@
 #include "player/base/version.h"
 #include "player/commands/command_table.h"
 #include "player/document/shell_services.h"
+#include "player/export/lookup_export.h"
+#include "player/export/lookup_import.h"
+#include "player/fields/layer_fields.h"
 #include "player/media/audio_output.h"
 #include "player/net/http_server.h"
 #include "player/shell/color_choice.h"
@@ -72,6 +75,8 @@ void connect_document()
     jiv::shell.choose_font = choose_font_dialog;
     jiv::shell.choose_lookup_table = show_import_lookup_table_dialog;
     jiv::shell.name_lookup_table = show_export_lookup_table_dialog;
+    import_lookup_table_hook = import_lookup_table;
+    export_lookup_table_hook = export_lookup_table;
     jiv::shell.choose_ocio_settings = ocio_settings_dialog;
     jiv::shell.caching_switched = [](bool on) {
         areas().option_bar.show_button(option_area::preload_button, on);
