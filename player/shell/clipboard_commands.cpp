@@ -1,5 +1,6 @@
 #include "player/base/text.h"
 #include "player/commands/command_table.h"
+#include "player/export/layer_texts.h"
 #include "player/image/conversions.h"
 #include "player/shell/command_line.h"
 #include "player/shell/commands.h"
@@ -14,6 +15,19 @@
 namespace {
 
 using jiv::state;
+
+void copy_text(const std::string& text)
+{
+    if (!text.empty()) clipboard_put_text(utf8_to_wide(text));
+}
+
+void copy_layer(state& state)
+{
+    img::image frame;
+    const bool has_frame = copy_selected_layer_frame(state, frame);
+    clipboard_put_forms(layer_as_command_text(state), selected_layer_frame_path(state, true),
+                        has_frame ? &frame : nullptr);
+}
 
 void copy_frame(state& state)
 {
@@ -80,8 +94,15 @@ void paste(state& state)
 void register_clipboard_commands()
 {
     register_commands({
+        {"clipboard_copy_layer",
+         "Copy a description of the selected layer and its current frame\n  to the clipboard", copy_layer,
+         &state::has_selection},
         {"clipboard_copy_frame", "Copy the current frame of the selected layer to the clipboard", copy_frame,
          &state::single_selection},
+        {"clipboard_copy_cc", "Copy the color corrections of the selected layer to the clipboard",
+         [](state& state) { copy_text(selected_layer_cc_text(state)); }, &state::single_selection},
+        {"clipboard_copy_layer_as_nk", "Copy the the selected layer to the clipboard as a Nuke script",
+         [](state& state) { copy_text(layer_as_nuke_text(state)); }, &state::has_selection},
         {"clipboard_copy_mask", "Copy an image of the mask contents to the clipboard", copy_mask},
         {"clipboard_copy_screen", "Copy an image of the window contents to the clipboard", copy_screen},
         {"clipboard_paste", "Paste the contents of the clipboard as a new layer", paste,

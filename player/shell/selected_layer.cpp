@@ -1,7 +1,9 @@
 #include "player/shell/selected_layer.h"
 
 #include "player/base/paths.h"
+#include "player/export/command_file.h"
 #include "player/export/crop_for_save.h"
+#include "player/export/script_text.h"
 #include "player/views/render_frame.h"
 
 #include <stdexcept>
@@ -92,4 +94,13 @@ std::string selected_layer_output_stem(const state& state)
 {
     const track_info* const layer = state.selected_layer();
     return layer ? replace_extension(strip_trailing_separator(layer->path), "") : "";
+}
+
+std::string selected_layer_cc_text(const state& state)
+{
+    const track_info* const layer = state.selected_layer();
+    if (!layer) return {};
+    std::string text = "--zplcmd\n";
+    write_cc_options(text, *layer);
+    return to_crlf(text);
 }

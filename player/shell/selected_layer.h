@@ -26,3 +26,6 @@ std::string selected_layer_frame_path(const jiv::state& state, bool hide_shared_
 // What to call the frame, or all of the layer, when it is saved; without an extension.
 std::string selected_layer_frame_stem(const jiv::state& state);
 std::string selected_layer_output_stem(const jiv::state& state);
+
+// Its colour correction as commands, for another layer to take over.
+std::string selected_layer_cc_text(const jiv::state& state);

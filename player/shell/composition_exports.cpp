@@ -1,0 +1,52 @@
+#include "player/shell/composition_exports.h"
+
+#include "platform/replace_file.h"
+#include "player/base/command_messages.h"
+#include "player/base/paths.h"
+#include "player/export/after_effects_script.h"
+#include "player/export/command_file.h"
+#include "player/export/nuke_script.h"
+#include "player/export/script_text.h"
+#include "player/shell/commands.h"
+#include "player/shell/main_window.h"
+
+namespace {
+
+void write_text(const std::string& path, const std::string& text)
+{
+    platform::file_replacement file;
+    if (const int error = file.open(path)) {
+        report_create_error(path, error);
+        return note_failed_file();
+    }
+    const std::string lines = to_crlf(text);
+    int error = file.write(lines.data(), std::ssize(lines));
+    if (!error) error = file.commit();
+    if (!error) return;
+    report_io_exception(io::write_error(path, error));
+    note_failed_file();
+}
+
+} // namespace
+
+void export_composition_as_jsx(const std::string& path)
+{
+    const std::string file = path_filename(current_composition_path());
+    std::string text;
+    write_after_effects_script(text, jiv::document(), file.empty() ? "unnamed.zplcomp" : file);
+    write_text(path, text);
+}
+
+void export_composition_as_nk(const std::string& path)
+{
+    std::string text;
+    write_nuke_script(text, jiv::document());
+    write_text(path, text);
+}
+
+void export_composition_as_command_file(const std::string& path)
+{
+    std::string text;
+    write_command_file(text, jiv::document());
+    write_text(path, text);
+}
