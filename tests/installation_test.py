@@ -51,11 +51,11 @@ class Installation(InstallerTest):
     def install(self, packed, *words, **environment):
         return self.run_installer("-auto", f"-VARIABLE_DIR={self.place}", *words, installer=packed, **environment)
 
-    def uninstall(self, log=None, place=None):
+    def uninstall(self, log=None, place=None, **environment):
         """The uninstaller goes on when its command has returned; its output ends with it."""
         place = place or self.place
         return self.run_installer("-auto", f"-uninstall={log or place / 'install.log'}", "-uninstallApp=P",
-                                  installer=place / "installer").stdout
+                                  installer=place / "installer", **environment).stdout
 
     def log(self, place=None):
         return [line.split("\t") for line in ((place or self.place) / "install.log").read_text().splitlines()]
@@ -138,6 +138,42 @@ class Installation(InstallerTest):
         self.assertEqual(self.install(packed).stdout, success)
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(conf.read_bytes(), old)
+
+    def test_ports_of_the_firewall(self):
+        packed = self.pack("", {}, changes="""<Firewall>
+          <Port Port='22' Protocol='TCP'>SSH of P</Port><Port Port='8080'>Web</Port>
+          <Port Port='9' Condition="'1'=='2'">Never</Port>
+          <Application Target='[DIR]/installer'>P</Application></Firewall>""")
+        off = "Firewall: Service is NOT switched on and no exceptions can be added!"
+        done = self.run_installer("-gui=0", f"-VARIABLE_DIR={self.place}", installer=packed)
+        self.assertIn(off, done.stdout)
+        self.assertEqual(done.returncode, 0)
+        self.assertNotIn("FIREWALL", str(self.log()))
+
+        rules, programs_of_test = self.folder / "rules", self.folder / "bin"
+        programs_of_test.mkdir()
+        (programs_of_test / "ufw").write_text(f"""#!/bin/sh
+            case "$1" in
+            status) echo 'Status: active'; cat {rules};;
+            allow) [ "$2" != "$(cat {rules}.broken)" ] && echo "$2  ALLOW IN  Anywhere  # $4" >>{rules};;
+            delete) sed -i "\\:^$3 :d" {rules};;
+            esac""")
+        (programs_of_test / "ufw").chmod(0o755)
+        path = {"PATH": f"{programs_of_test}:{os.environ['PATH']}"}
+        others = "22/tcp (OpenSSH)  LIMIT IN  Anywhere\n8080/tcp  ALLOW IN  10.0.0.0/8\n"
+        (self.folder / "rules.broken").write_text("8080/udp")
+        rules.write_text(others)
+        self.assertNotEqual(self.install(packed, **path).returncode, 0)
+        self.assertEqual(rules.read_text(), others.replace("8080/tcp  ALLOW IN  10.0.0.0/8\n", ""))
+
+        (self.folder / "rules.broken").write_text("")
+        others = "22/tcp (OpenSSH)  LIMIT IN  Anywhere\n"
+        for _ in range(2):
+            self.assertEqual(self.install(packed, **path).stdout, success)
+        self.assertIn("8080/tcp  ALLOW IN  Anywhere  # Web TCP\n8080/udp  ALLOW IN  Anywhere  # Web UDP\n", rules.read_text())
+        self.assertEqual([line[1:] for line in self.log() if line[0] == "FIREWALL"], [["PORT", "8080", "TCP;UDP", "Web"]])
+        self.assertEqual(self.uninstall(**path), removed)
+        self.assertEqual(rules.read_text(), others)
 
     def test_file_that_cannot_be_written_stays(self):
         conf = self.target / "host.conf"

@@ -97,8 +97,9 @@ void Installer::InstallationRun::readOlderLog()
     std::string path;
     if (installer_.getInstallLogFile(path) != 0 || readActionLog(path.c_str(), olderLog_)) return;
     if (!platform::examine(olderLog_.descriptionPath.view())) olderLog_ = {};
-    for (const ActionKind kind : {ActionKind::dir, ActionKind::env, ActionKind::ini, ActionKind::modifyFile,
-                                  ActionKind::shortcut, ActionKind::regKey, ActionKind::regVal})
+    for (const ActionKind kind :
+         {ActionKind::dir, ActionKind::env, ActionKind::ini, ActionKind::modifyFile, ActionKind::shortcut,
+          ActionKind::firewall, ActionKind::regKey, ActionKind::regVal})
         for (const TUtils::CharString& line : olderLog_[kind])
             actions_.printLine(line.c_str());
 }

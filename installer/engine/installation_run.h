@@ -54,6 +54,7 @@ class Installer::InstallationRun
     bool updateIniFiles();
     bool modifyFiles();
     bool createShortcuts();
+    bool updateFirewall();
     bool runAdditionalInstallations();
     template <typename Change>
     void forEachChange(const char* element, Change change);

@@ -196,6 +196,12 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     bool undoIniChange(const char* undo, InstallerUI* ui) override;
     bool createShortcut(const Shortcut& shortcut, TUtils::StringBuilder* undo, InstallerUI* ui) override;
     bool undoShortcut(const char* undo, InstallerUI* ui) override;
+    // firewall.cpp
+    FirewallResult addFirewallApplication(const char* program, const char* name) override;
+    FirewallResult removeFirewallApplication(const char* program) override;
+    FirewallResult addFirewallPort(const FirewallPort& port, TUtils::StringBuilder* undo) override;
+    FirewallResult removeFirewallPort(const char* undo) override;
+    bool undoFirewallEntry(const char* undo, InstallerUI* ui);
     // file_modification.cpp. False only for a failure, not for a place that isn't there.
     bool modifyFileAddAfter(const char* target, const char* source, TUtils::StringBuilder* undo,
                             InstallerUI* ui);

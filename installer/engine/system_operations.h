@@ -24,10 +24,11 @@ struct Shortcut {
     bool elevate = false;
 };
 
+enum FirewallProtocols { firewallTcp = 1, firewallUdp = 2 };
 struct FirewallPort {
     int port = 0;
     TUtils::CharString name;
-    int protocols = 0; // 1 TCP, 2 UDP
+    int protocols = 0;
 };
 
 // These answers look at none of their arguments.
@@ -113,7 +114,11 @@ class SystemOperations
     {
         return FirewallResult::unreachable;
     }
-    virtual FirewallResult addFirewallPort(const FirewallPort& port) { return FirewallResult::unreachable; }
+    // `undo` stays empty for a port that was open already.
+    virtual FirewallResult addFirewallPort(const FirewallPort& port, TUtils::StringBuilder* undo)
+    {
+        return FirewallResult::unreachable;
+    }
     virtual FirewallResult removeFirewallPort(const char* undo) { return FirewallResult::unreachable; }
 };
 

@@ -25,6 +25,20 @@ std::string absolutePath(const std::string& path)
     return text.empty() || TUtils::isAbsolutePath(text.c_str()) ? text : platform::absolute_path(text);
 }
 
+FirewallPort readFirewallPort(const DescriptionElement& element, PConsole* log)
+{
+    FirewallPort port{.port = element.number("Port", 0), .name = element.text()};
+    if (!element.get("Protocol")) port.protocols = firewallTcp | firewallUdp;
+    for (const TUtils::CharString& word : element.list("Protocol")) {
+        const int protocol = word.view() == "TCP" ? firewallTcp : word.view() == "UDP" ? firewallUdp : 0;
+        port.protocols |= protocol;
+        if (protocol == 0)
+            PConsole::print(log,
+                            "WARNING: (Firewall): Unrecognized attribute token for protocol specification");
+    }
+    return port;
+}
+
 } // namespace
 
 void Installer::InstallationRun::changeSystem()
@@ -42,6 +56,8 @@ void Installer::InstallationRun::changeSystem()
          &InstallationRun::updateIniFiles},
         {"Modifying files", "Modifying files", "Modifying files", &InstallationRun::modifyFiles},
         {"Creating shortcuts", "Creating shortcuts", "Creating shortcuts", &InstallationRun::createShortcuts},
+        {"Updating firewall rules", "Updating Firewall", "Updating Firewall",
+         &InstallationRun::updateFirewall},
         {"Performing additional installations", "Running additional installations",
          "Running additional installations", &InstallationRun::runAdditionalInstallations},
     };
@@ -238,6 +254,58 @@ bool Installer::InstallationRun::createShortcuts()
         done = false;
         return true;
     });
+    return done;
+}
+
+bool Installer::InstallationRun::updateFirewall()
+{
+    const DescriptionElement list(installer_.description_, installer_.description_.findNext("Firewall"),
+                                  log_);
+    if (!list.exists()) return true;
+    bool done = true;
+    const auto report = [&](FirewallResult result, const std::string& text) {
+        const bool isOff = result == FirewallResult::unreachable;
+        const char* off = "Firewall: Service is NOT switched on and no exceptions can be added!";
+        const std::string line = isOff ? off : "Firewall: " + text;
+        ui_.appendLogText(line.c_str(), false);
+        if (result != FirewallResult::done) installer_.getErrorSummary()->add(line.c_str());
+    };
+    for (const DescriptionElement& child : list.children()) {
+        if (!*child.text() || !isTrue(child.get("Condition"), true)) continue;
+        FirewallResult result = FirewallResult::done;
+        TUtils::StringBuilder undo;
+        if (child.is("Port") && child.get("Port")) {
+            const FirewallPort port = readFirewallPort(child, log_);
+            result = installer_.addFirewallPort(port, &undo);
+            const auto& older = olderLog_[ActionKind::firewall];
+            const std::string line = "FIREWALL\t" + std::string(undo.view());
+            const bool isLogged = undo.length() == 0 || std::ranges::any_of(older, [&](const auto& other) {
+                                      return other.view() == line;
+                                  });
+            if (!isLogged && actions_.addRecord("FIREWALL", undo.view())) {
+                installer_.undoFirewallEntry(undo.c_str(), nullptr);
+                result = FirewallResult::failed;
+            }
+            const std::string number = std::to_string(port.port);
+            report(result, (result == FirewallResult::done ? "Added port " : "FAILED to add port ") + number);
+            if (result == FirewallResult::failed)
+                PConsole::print(log_, "ERROR: Adding firewall port: %d (%s)", port.port, port.name.c_str());
+        } else if (child.is("Application") && child.get("Target")) {
+            std::string path = expand(child.get("Target"));
+            TUtils::editText(path, TUtils::cleanPath);
+            result = installer_.addFirewallApplication(path.c_str(), child.text());
+            if (result == FirewallResult::done && actions_.add({"FIREWALL", "APP", path})) {
+                installer_.removeFirewallApplication(path.c_str());
+                result = FirewallResult::failed;
+            }
+            const bool isAdded = result == FirewallResult::done;
+            report(result, (isAdded ? "Added" : "FAILED to add") + (" exception for application: " + path));
+            if (result == FirewallResult::failed)
+                PConsole::print(log_, "ERROR: Adding firewall app: %s (%s)", path.c_str(), child.text());
+        }
+        done = done && result != FirewallResult::failed;
+    }
+    ui_.appendLogText(nullptr, true);
     return done;
 }
 

@@ -139,6 +139,10 @@ void Installer::UninstallationRun::undo(ActionKind kind, const char* rest)
     case ActionKind::shortcut:
         installer_.undoShortcut(rest, &ui_);
         break;
+    case ActionKind::firewall:
+        if (!installer_.undoFirewallEntry(rest, &ui_))
+            fail(std::string("ERROR: Uninstall: Failed to undo a FirwallAction (") + rest + ")!");
+        break;
     case ActionKind::modifyFile:
         // It has reported why.
         if (!installer_.undoFileModification(rest, &ui_)) failed_ = true;
