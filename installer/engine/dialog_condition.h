@@ -1,6 +1,8 @@
 #pragma once
 
 #include <memory>
+#include <string>
+#include <vector>
 
 class Installer;
 class InstallerUI;
@@ -16,3 +18,43 @@ class DlgCondition
 
 // Copies of a dialog share its condition.
 using DlgConditionRef = std::shared_ptr<DlgCondition>;
+
+class AttachedUsbCondition : public DlgCondition
+{
+  public:
+    struct Device {
+        unsigned vendor = 0;
+        unsigned product = 0;
+        bool expectAttached = false;
+    };
+    bool evaluate(Installer& installer, InstallerUI& ui) override;
+
+    std::vector<Device> devices;
+};
+
+// Older products of others, which nobody but their user can uninstall.
+class ExternalInstallationCondition : public DlgCondition
+{
+  public:
+    struct Application {
+        std::string name;
+        int flags = 0; // of isApplicationRegistered()
+    };
+    bool evaluate(Installer& installer, InstallerUI& ui) override;
+
+    std::vector<Application> applications;
+};
+
+// Shows the programs that still run, each time that these are others.
+class RunningAppsCondition : public DlgCondition
+{
+  public:
+    struct Program {
+        std::string name;
+        std::string folder; // wherever it lies, when this is empty
+        bool shown = false;
+    };
+    bool evaluate(Installer& installer, InstallerUI& ui) override;
+
+    std::vector<Program> programs;
+};
