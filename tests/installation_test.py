@@ -6,63 +6,11 @@ import signal
 import subprocess
 import unittest
 
-from harness import InstallerTest, main, programs
-
-success = "Automatic installation was successful!\n"
-removed = "Automatic uninstallation was successful!\n"
-removed_with_errors = "The automatic uninstaller has encountered an ERROR!\n"
+from harness import main, programs
+from product import ProductTest, removed, removed_with_errors, success
 
 
-class Installation(InstallerTest):
-    def setUp(self):
-        super().setUp()
-        self.target = self.folder / "t"
-        self.target.mkdir()
-        self.place = self.target / "V" / "P"
-
-    def pack(self, sets, files, values="", log="[DIR]/install.log", dialogs="", changes=""):
-        """An installer for these files, with the uninstaller and the description among them."""
-        description, content = self.folder / "description", self.folder / "content"
-        for folder in (description, content):
-            subprocess.run(["rm", "-rf", folder], check=True)
-            folder.mkdir()
-        for name, data in {**files, "installer": (programs / "installer").read_bytes()}.items():
-            (content / name).parent.mkdir(exist_ok=True)
-            (content / name).write_bytes(data if isinstance(data, bytes) else data.encode())
-        walk = f"{dialogs}<CopyProgress Special='AutoNext'/><Finish Special='Finish'/>"
-        text = f"""<ZantorGroupInstallation>
-          <ProductDesc><Fullname>P</Fullname></ProductDesc>
-          <Installation><Uninstall><UninstallXmlFile>[DIR]/install.xml</UninstallXmlFile>
-            <UninstallCmd>[DIR]/installer</UninstallCmd>
-            <InstallLogFile>{log}</InstallLogFile><InstallBackupFile>[DIR]/install.backup</InstallBackupFile>
-          </Uninstall></Installation>
-          <DefValues><Value Name="DIR" DataType="value">/opt/p</Value>{values}</DefValues>
-          <FileSet Name="all">{sets}<FN Dest="[DIR]" Executable="1">installer</FN><FN Dest="[DIR]">install.xml</FN></FileSet>
-          {changes}
-          <UninstallWildcards><File Dest="[DIR]">install.log</File>
-            <File Dest="[DIR]" DeleteParentDirs="1">install.backup</File></UninstallWildcards>
-          <Dialogs>{walk}</Dialogs><UninstallDialogs>{walk}</UninstallDialogs></ZantorGroupInstallation>"""
-        for folder in (description, content):
-            (folder / "install.xml").write_text(text)
-        done = self.run_program(programs / "pack_installer", description, content, "packed")
-        self.assertEqual(done.returncode, 0, done.stderr)
-        return self.folder / "packed"
-
-    def install(self, packed, *words, **environment):
-        return self.run_installer("-auto", f"-VARIABLE_DIR={self.place}", *words, installer=packed, **environment)
-
-    def uninstall(self, log=None, place=None, **environment):
-        """The uninstaller goes on when its command has returned; its output ends with it."""
-        place = place or self.place
-        return self.run_installer("-auto", f"-uninstall={log or place / 'install.log'}", "-uninstallApp=P",
-                                  installer=place / "installer", **environment).stdout
-
-    def log(self, place=None):
-        return [line.split("\t") for line in ((place or self.place) / "install.log").read_text().splitlines()]
-
-    def left(self):
-        return sorted(str(path.relative_to(self.target)) for path in self.target.rglob("*"))
-
+class Installation(ProductTest):
     def test_two_products_side_by_side(self):
         packed = self.pack("<FN Dest='[DIR]/sub'>a</FN><FN Dest='[DIR]'>empty</FN>", {"a": b"\0" * 100000, "empty": ""})
         done = self.install(packed)
