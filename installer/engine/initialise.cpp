@@ -39,11 +39,17 @@ int Installer::readXmlAndInit()
         PConsole::print(log_, "Initializing GUI colour theme");
         initColourTheme();
     }
+    const TUtils::CharString check = getGlobalSetting("PreviousInstallationCheck");
+    const bool looksForEarlier = check.empty() || variables_.evaluateCondition(check.c_str()) > 0;
+    if (looksForEarlier) findEarlierInstallations();
     PConsole::print(log_, "Initializing default values");
-    if (initDefaultValues() == 0) return 0;
-    PConsole::print(log_,
-                    "ERROR: Parsing XML Default values (This may indicate wrong configuration file format)");
-    return -1;
+    if (initDefaultValues() != 0) {
+        PConsole::print(
+            log_, "ERROR: Parsing XML Default values (This may indicate wrong configuration file format)");
+        return -1;
+    }
+    if (looksForEarlier) findEarlierLogs();
+    return 0;
 }
 
 // Dialogs may have colours of their own without any theme.

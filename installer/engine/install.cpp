@@ -71,6 +71,8 @@ int Installer::InstallationRun::run()
     ui_.appendLogText(nullptr, true);
     PConsole::print(log_, "error=%i, additionalErrors=%i", failed_, static_cast<int>(failedSteps_.size()));
     publish();
+    if (installer_.updateCleanupLog() != 0)
+        PConsole::print(log_, "ERROR: Could not update the installation cleanup log.");
     ui_.setProgress(100);
     ui_.endProgressLine();
     ui_.appendLogText(nullptr, true);
@@ -257,14 +259,19 @@ ErrorCode Installer::InstallationRun::replace(File& file)
             return systemError(error);
         }
         replaced_.insert(file.path);
+        if (isLogged && !file.existed && record.backupExisting)
+            installer_.runRecords_.newFiles.push_back(file.path);
     }
     if (isLogged) logged_.insert(file.path);
+    if (record.logKinds & logCleanup) installer_.cleanupItems_.add(CleanupKind::file, file.path);
     installer_.afterFileWritten(file.path.c_str(), record);
     return {};
 }
 
 int Installer::install(InstallerUI& ui)
 {
+    runRecords_.actionLog.clear();
+    if (!makeRoom(ui)) return -1;
     return InstallationRun(*this, ui).run();
 }
 
@@ -304,9 +311,4 @@ void Installer::cleanDirectoryVariables()
         for (const DialogRecord& subDialog : dialog.subDialogs)
             clean(subDialog);
     }
-}
-
-void Installer::releaseRunData()
-{
-    freeMemory();
 }

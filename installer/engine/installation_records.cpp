@@ -1,3 +1,4 @@
+#include "installer/engine/file_copy.h"
 #include "installer/engine/installation_run.h"
 #include "installer/payload/installer_files.h"
 #include "platform/path.h"
@@ -25,20 +26,6 @@ ErrorCode openBeside(platform::staged_file& file, const std::string& path)
     int error = name == path.npos ? 0 : platform::make_directories(path.substr(0, name));
     if (error == 0) error = file.open(path, true); // it names or holds other people's files
     return failure(error, path);
-}
-
-ErrorCode copyTo(platform::staged_file& file, const std::string& path, const std::string& source)
-{
-    PFileStream stream;
-    if (auto error = stream.OpenFile(source.c_str(), PFileStream::readAccess, PFileStream::sequential))
-        return error;
-    std::vector<char> block(1 << 18);
-    for (;;) {
-        std::int32_t got = 0;
-        if (auto error = stream.Read(block.data(), 1 << 18, &got)) return error;
-        if (got <= 0) return {};
-        if (const int error = file.write(block.data(), got)) return failure(error, path);
-    }
 }
 
 } // namespace
@@ -181,6 +168,8 @@ void Installer::InstallationRun::publish()
         keepRecords(error);
         return;
     }
+    if (installer_.getInstallLogFile(installer_.runRecords_.actionLog) != 0)
+        installer_.runRecords_.actionLog.clear();
     platform::remove_file(actionsPath_);
     platform::remove_file(backupPath_);
 }
@@ -200,7 +189,7 @@ ErrorCode Installer::InstallationRun::publishRecords()
         return failure(error, path);
     if (!finalBackupPath_.empty()) {
         if (auto error = openBeside(backup, finalBackupPath_)) return error;
-        if (auto error = copyTo(backup, finalBackupPath_, backupPath_)) return error;
+        if (auto error = copyInto(backup, backupPath_)) return error;
         if (const int error = backup.commit(true)) return failure(error, finalBackupPath_);
     }
     return failure(log.commit(true), path);
@@ -216,6 +205,7 @@ void Installer::InstallationRun::keepRecords(const ErrorCode& reason)
             platform::remove_file(kept);
     }
     if (!actions_.read(backupPath_, text)) platform::replace_file(actionsPath_, text);
+    installer_.runRecords_.actionLog = actionsPath_;
     const std::string message =
         "The installation's log could not be written: " + std::string(reason.newest()->message) +
         "\nTo uninstall the product, keep these files:\n  " + actionsPath_ + "\n  " + backupPath_;

@@ -1,9 +1,11 @@
 #pragma once
 
 #include "installer/engine/action_log.h"
+#include "installer/engine/cleanup_log.h"
 #include "installer/engine/control_variables.h"
 #include "installer/engine/exchange_info.h"
 #include "installer/engine/file_set.h"
+#include "installer/engine/saved_product.h"
 #include "installer/engine/system_operations.h"
 #include "installer/engine/text_line_list.h"
 #include "installer/engine/variable_manager.h"
@@ -80,7 +82,7 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     virtual void abortMaterialLibraryDownload() {}
     virtual int createConfigFile(InstallerUI* ui); // after an installation
     virtual int preUninstall(InstallerUI& ui);
-    virtual void showCleanupLog(InstallerUI*) {}
+    virtual void showCleanupLog(InstallerUI* ui);
     virtual int runFiles(InstallerUI* ui, const char* tag);
     // True when an installation or uninstallation has failed; it stays so to the end of the run.
     virtual bool installationFailed() const { return installationFailed_; }
@@ -91,7 +93,7 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     // The conditions of check pages. Null: nothing to check.
     virtual DlgConditionRef testUsb(const DialogRecord&) { return {}; }
     virtual DlgConditionRef terminateApps(const DialogRecord&, InstallerUI&) { return {}; }
-    virtual DlgConditionRef uninstallExternalLegacy(const DialogRecord&, InstallerUI&) { return {}; }
+    virtual DlgConditionRef uninstallExternalLegacy(const DialogRecord& dialog, InstallerUI& ui);
 
     // Runs what is due at one of these moments and whose condition holds. The interface may be null.
     virtual int evaluateTriggers(int moments, const TUtils::GrowArray<TriggerRecord>& triggers,
@@ -202,6 +204,19 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     FirewallResult addFirewallPort(const FirewallPort& port, TUtils::StringBuilder* undo) override;
     FirewallResult removeFirewallPort(const char* undo) override;
     bool undoFirewallEntry(const char* undo, InstallerUI* ui);
+    // uninstall_entries.cpp
+    bool isApplicationRegistered(const char* name, int flags) override;
+    int findRegisteredApplications(TUtils::CharStringArray* names, const char* part, const char* publisher,
+                                   int flags) override;
+    int countPublisherApplications() override;
+    bool getApplicationInstallLog(const char* name, std::string& path) override;
+    bool uninstallApplication(const char* name, int flags, InstallerUI* ui, const char* arguments) override;
+    TUtils::ErrorCode registerApplication() override;
+    bool unregisterApplication(const char* name) override;
+    bool openHelpURL() override;
+    // integrated_uninstall.cpp
+    int uninstallIntegrated(InstallerUI* ui, const char* name, const char* logPath,
+                            bool isThisProduct) override;
     // file_modification.cpp. False only for a failure, not for a place that isn't there.
     bool modifyFileAddAfter(const char* target, const char* source, TUtils::StringBuilder* undo,
                             InstallerUI* ui);
@@ -228,6 +243,39 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     void replaceInVariable(const TriggerRecord& trigger);
     void initColourTheme();
     void listVariables(); // in the log, without passwords
+
+    bool getUninstallCommand(std::string& program, std::string& arguments);
+    bool getUninstallString(const char* name, std::string& text, int flags);
+
+    // Products that are there already. earlier_products.cpp, integrated_uninstall.cpp
+    DescriptionElement productElement() const;
+    void findEarlierInstallations(); // before the defaults are read, which may keep their values
+    void findEarlierLogs();          // afterwards: their places are known then
+    int detectLegacyApplications();
+    bool detectPreviousInstallLogs();
+    int detectExternalLegacyApplications();
+    std::vector<std::string> findExternalApplications(const DescriptionElement& element, int& flags);
+    int uninstallPreviousAndLegacy(InstallerUI& ui); // throws GenericError
+    int integratedUninstall(Installer& other, InstallerUI& ui, const char* name, const char* logPath,
+                            bool isThisProduct); // throws GenericError
+    void applyUninstallOverrides(Installer& other, const char* application);
+    bool makeRoom(InstallerUI& ui); // false: the installation must not go on
+
+    // revert.cpp
+    bool backupPreviousInstallation(InstallerUI& ui, const std::string& logPath, SavedProduct& saved);
+    std::vector<std::string> filesOfUninstallWildcards(InstallerUI& ui);
+    bool unpackBackup(InstallerUI& ui, const SavedProduct& saved);
+    static void removeSavedProduct(const SavedProduct& saved);
+
+    // embedded_installations.cpp
+    TUtils::ErrorCode createEmbeddedInstaller(const InstallationRecord& record, bool elevated);
+    TUtils::ErrorCode readEmbeddedDescription();
+    int embeddedIndexOf(const char* alias) const; // -1 for none
+
+    // cleanup.cpp
+    int updateCleanupLog(); // 0, or -1 when it is as it was
+    template <typename Change>
+    void forEachCleanupEntry(const char* name, Change change);
 
     // Where the files come from.
     PayloadKind payloadKind_ = PayloadKind::archive;
@@ -264,10 +312,31 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     // Earlier installations.
     ParsedActionLog parsedActionLog_;
     bool actionLogParsed_ = false;
-    int previousInstallationState_ = 0;
+    struct EarlierProduct {
+        std::string name;
+        std::string source;    // its action log
+        bool isManual = false; // the source is a RunFiles tag
+    };
+    int previousInstallationState_ = 0; // 1: registered, 2: only its action log is there
+    int legacyCount_ = 0;               // registered ones
+    int legacyLogCount_ = 0;
+    std::vector<EarlierProduct> earlierProducts_; // by what they left, not by the registry
+    bool legacyUninstalled_ = false;              // or found not to be wanted
+    bool earlierProductStays_ = false;            // it could not be saved
+    std::vector<SavedProduct> savedProducts_;
+
+    // Installations inside this one.
+    TUtils::CharString alias_; // of an embedded one
+    std::vector<std::unique_ptr<Installer>> embedded_;
 
     // The run.
     ActionLogWriter* openActionLog_ = nullptr; // while an installation goes on
+    struct RunRecords {
+        std::string actionLog;             // empty when this run has written none
+        std::vector<std::string> newFiles; // those that an uninstallation would keep
+        bool hasChangedEntry = false;      // the product's in the list of installed ones
+    } runRecords_;
+    CleanupLog cleanupItems_;
     std::atomic<InstallerState> installerState_ = InstallerState::ready;
     std::atomic<bool> installationFailed_ = false;
     TextLineList ownReport_;

@@ -138,6 +138,17 @@ ErrorCode Installer::initValuesFromLogWrapper()
     if (!getApplicationInstallLog(name.c_str(), path) || path.empty())
         return ErrorCode::make(here, -1, "ERROR: Obtaining actionlog filename (%s)", name.c_str());
     if (auto error = parseInstallationLog(path.c_str())) return error;
+    // What that run found out about itself says nothing about this one.
+    auto& lines = parsedActionLog_[ActionKind::var];
+    TUtils::CharStringArray values;
+    for (const TUtils::CharString& line : lines) {
+        std::string variable, value;
+        const bool isRead = splitVariable(line.view(), variable, value);
+        if (!isRead || std::ranges::none_of(controlVariableNames_,
+                                            [&](const auto& control) { return control.view() == variable; }))
+            values.append(line);
+    }
+    lines = std::move(values);
     ErrorCode error = initValuesFromLogFile();
     clearParsedLog();
     return error;

@@ -214,3 +214,18 @@ int readRegistryValueByPattern(std::string_view place, std::string_view pattern,
     }
     return result;
 }
+
+std::vector<std::string> findRegistrySubkeysByValue(std::string_view place, std::string_view path,
+                                                    std::string_view name, std::string_view text, bool view32)
+{
+    std::vector<std::string> names;
+    const auto parent = registryKeyOf(place, path, view32);
+    if (parent) platform::list_registry_keys(*parent, names);
+    std::erase_if(names, [&](const std::string& subkey) {
+        const registry_key key = {parent->root, parent->path + '\\' + subkey, view32};
+        registry_value value;
+        return platform::read_registry_value(key, name, value) != 0 || value.type != registry_value::text ||
+               value.data != text;
+    });
+    return names;
+}

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // The registry by the words of product descriptions: a place such as "HKEY_LOCAL_MACHINE", and a path with
 // either separator. Results are 0 or an error number, and -1 for an unknown place.
@@ -30,3 +31,7 @@ int readRegistryValueText(std::string_view place, std::string_view path, std::st
 int readRegistryValueByPattern(std::string_view place, std::string_view pattern, std::string_view name,
                                std::string& text, std::string_view preferredKey = {}, char wildcard = '*',
                                bool view32 = false);
+// The names of the keys below this one that have exactly this text as a value.
+std::vector<std::string> findRegistrySubkeysByValue(std::string_view place, std::string_view path,
+                                                    std::string_view name, std::string_view text,
+                                                    bool view32 = false);

@@ -21,6 +21,7 @@ class Installer::UninstallationRun
     {
     }
     int run();
+    std::vector<std::string> findByWildcards();
 
   private:
     void undoAll();
@@ -33,6 +34,7 @@ class Installer::UninstallationRun
     void removeFolders(std::string_view rest);
     void removeByWildcards();
     void removeByWildcard(const DescriptionElement& element);
+    std::string folderOf(const DescriptionElement& element); // empty: nothing is to be removed
     bool isOfOtherProduct(const char* path) const;
 
     void report(const std::string& text) { ui_.appendLogText(text.c_str(), handled_ % 32 == 0); }
@@ -262,15 +264,12 @@ bool Installer::UninstallationRun::isOfOtherProduct(const char* path) const
            platform::examine(log.descriptionPath.view());
 }
 
-void Installer::UninstallationRun::removeByWildcard(const DescriptionElement& element)
+std::string Installer::UninstallationRun::folderOf(const DescriptionElement& element)
 {
     VariableManager& variables = installer_.variables_;
-    const auto holds = [&](const char* attribute, bool otherwise) {
-        const char* condition = element.get(attribute);
-        return condition ? variables.evaluateCondition(condition) != 0 : otherwise;
-    };
-    const char* destination = element.get("Dest");
-    if (!*element.text() || !destination || !holds("Condition", true)) return;
+    const char *destination = element.get("Dest"), *condition = element.get("Condition");
+    if (!*element.text() || !destination || (condition && variables.evaluateCondition(condition) == 0))
+        return {};
 
     // "[DIR]/lib" without a DIR is somebody else's /lib.
     std::string folder, start;
@@ -281,20 +280,56 @@ void Installer::UninstallationRun::removeByWildcard(const DescriptionElement& el
     if (!hasStart || !variables.expand(destination, folder) || !TUtils::isAbsolutePath(folder.c_str()) ||
         folder.find_first_not_of("/\\") == folder.npos) {
         PConsole::print(log_, "WARNING: Nothing is deleted in %s: it names no folder", destination);
-        return;
+        return {};
     }
     while (folder.size() > 1 && (folder.ends_with('/') || folder.ends_with('\\')))
         folder.pop_back();
-    InstallerFileUtils::removeFilesRecursive(folder.c_str(), element.text(), holds("DeleteDirs", false),
+    return folder;
+}
+
+void Installer::UninstallationRun::removeByWildcard(const DescriptionElement& element)
+{
+    const std::string folder = folderOf(element);
+    if (folder.empty()) return;
+    const auto holds = [&](const char* attribute) {
+        const char* condition = element.get(attribute);
+        return condition && installer_.variables_.evaluateCondition(condition) != 0;
+    };
+    InstallerFileUtils::removeFilesRecursive(folder.c_str(), element.text(), holds("DeleteDirs"),
                                              [&](const char* path) { return isOfOtherProduct(path); });
-    if (holds("DeleteParentDirs", false)) {
+    if (holds("DeleteParentDirs")) {
         const TUtils::CharString existing = TUtils::firstExistingParent(folder.c_str());
         InstallerFileUtils::removeEmptyDirectoryChain(existing.c_str());
     }
     report("Delete: " + folder + "/" + element.text());
 }
 
+// What removeByWildcards() would remove.
+std::vector<std::string> Installer::UninstallationRun::findByWildcards()
+{
+    std::vector<std::string> files;
+    const DescriptionElement list(installer_.description_,
+                                  installer_.description_.findNext("UninstallWildcards"), log_);
+    for (const DescriptionElement& element : list.children()) {
+        const std::string folder = folderOf(element);
+        if (folder.empty()) continue;
+        InstallerFileUtils::removeFilesRecursive(folder.c_str(), element.text(), false,
+                                                 [&](const char* path) {
+                                                     const auto info = platform::examine(path);
+                                                     if (info && info->regular && !isOfOtherProduct(path))
+                                                         files.emplace_back(path);
+                                                     return true; // it stays
+                                                 });
+    }
+    return files;
+}
+
 int Installer::uninstall(InstallerUI& ui, bool backupMade)
 {
     return UninstallationRun(*this, ui, backupMade).run();
+}
+
+std::vector<std::string> Installer::filesOfUninstallWildcards(InstallerUI& ui)
+{
+    return UninstallationRun(*this, ui, false).findByWildcards();
 }

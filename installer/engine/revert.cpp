@@ -1,0 +1,258 @@
+#include "installer/engine/backup_file.h"
+#include "installer/engine/environment_script.h"
+#include "installer/engine/file_copy.h"
+#include "installer/engine/installer.h"
+#include "installer/engine/installer_ui.h"
+#include "installer/engine/registry_values.h"
+#include "installer/engine/uninstall_entries.h"
+#include "platform/path.h"
+
+#include <algorithm>
+#include <map>
+
+// A product that is replaced comes back as it was when the new one fails.
+
+namespace {
+
+std::vector<std::string_view> fieldsOf(std::string_view line)
+{
+    std::vector<std::string_view> fields;
+    for (std::size_t tab = 0; tab != line.npos;) {
+        tab = line.find('\t');
+        fields.push_back(line.substr(0, tab));
+        line.remove_prefix(tab == line.npos ? line.size() : tab + 1);
+    }
+    return fields;
+}
+
+// The levels of a DIR line that the installation made, the upper ones first.
+void saveFolders(const ParsedActionLog& log, SavedProduct& saved)
+{
+    for (const TUtils::CharString& line : log[ActionKind::dir]) {
+        const auto fields = fieldsOf(line.view());
+        if (fields.size() < 3) continue;
+        std::string folder(fields[2]);
+        std::vector<SavedProduct::Folder> levels;
+        for (int count = std::atoi(std::string(fields[1]).c_str()); count > 0 && !folder.empty(); --count) {
+            while (folder.ends_with('/') || folder.ends_with('\\'))
+                folder.pop_back();
+            if (platform::examine(folder)) levels.push_back({folder, platform::examine_access(folder)});
+            folder.resize(std::min(folder.find_last_of("/\\") + 1, folder.size()));
+        }
+        saved.folders.insert(saved.folders.end(), levels.rbegin(), levels.rend());
+    }
+}
+
+void saveValue(const platform::registry_key& key, std::string_view name, SavedProduct& saved)
+{
+    platform::registry_value value;
+    if (platform::read_registry_value(key, name, value) == 0)
+        saved.values.push_back({key, std::string(name), std::move(value)});
+}
+
+void saveRegistry(const ParsedActionLog& log, bool machineWide, SavedProduct& saved)
+{
+    for (const TUtils::CharString& line : log[ActionKind::env]) {
+        const auto fields = fieldsOf(line.view());
+        if (fields.size() > 2) saveValue(environmentKey(machineWide), fields[2], saved);
+        saved.changesEnvironment = true;
+    }
+    for (const TUtils::CharString& line : log[ActionKind::regKey]) {
+        const auto fields = fieldsOf(line.view());
+        const auto key = fields.size() > 3 ? registryKeyOf(fields[2], fields[3]) : std::nullopt;
+        if (key && platform::find_registry_key(*key) == 0) saved.keys.push_back(*key);
+    }
+    for (const TUtils::CharString& line : log[ActionKind::regVal]) {
+        const auto fields = fieldsOf(line.view());
+        const auto key = fields.size() > 2 ? registryKeyOf(fields[1], fields[2]) : std::nullopt;
+        if (key) saveValue(*key, fields.size() > 3 ? fields[3] : "", saved);
+    }
+    const platform::registry_key entry = uninstallEntryKey(machineWide, saved.name);
+    std::vector<std::string> names;
+    platform::list_registry_values(entry, names);
+    for (const std::string& name : names)
+        saveValue(entry, name, saved);
+}
+
+enum class Fate { deleted, changed };
+
+std::map<std::string, Fate> filesOf(const ParsedActionLog& log, const std::string& logPath)
+{
+    std::map<std::string, Fate> files;
+    for (const TUtils::CharString& line : log[ActionKind::file])
+        if (const auto fields = fieldsOf(line.view()); fields.size() > 2)
+            files[std::string(fields[2])] = fields[1] == "OVER" ? Fate::changed : Fate::deleted;
+    for (const TUtils::CharString& line : log[ActionKind::shortcut])
+        if (const auto fields = fieldsOf(line.view()); fields.size() > 2)
+            files[std::string(fields[2])] = Fate::deleted;
+    for (const ActionKind kind : {ActionKind::ini, ActionKind::modifyFile})
+        for (const TUtils::CharString& line : log[kind])
+            if (const auto fields = fieldsOf(line.view()); fields.size() > 2 && platform::examine(fields[2]))
+                files[std::string(fields[2])] = Fate::changed;
+    for (const std::string& record : {logPath, std::string(log.backupPath.view())})
+        if (platform::examine(record)) files[record] = Fate::changed;
+    return files;
+}
+
+bool restoreRegistry(const SavedProduct& saved)
+{
+    platform::registry_transaction transaction;
+    bool done = true;
+    for (const platform::registry_key& key : saved.keys)
+        done = platform::create_registry_key(key) == 0 && done;
+    for (const SavedProduct::Value& value : saved.values)
+        done = platform::create_registry_key(value.key) == 0 &&
+               platform::set_registry_value(value.key, value.name, value.value) == 0 && done;
+    return transaction.commit() == 0 && done;
+}
+
+} // namespace
+
+bool Installer::backupPreviousInstallation(InstallerUI& ui, const std::string& logPath, SavedProduct& saved)
+{
+    ui.setStatusText("Creating backup of old files, in case the installation fails");
+    BackupFile backup;
+    if (backup.openForWrite(saved.backupPath.c_str()) != 0) return false;
+    saveFolders(parsedActionLog_, saved);
+    saveRegistry(parsedActionLog_, machineWide_, saved);
+    for (const TUtils::CharString& line : parsedActionLog_[ActionKind::firewall])
+        saved.firewallPorts.emplace_back(line.view());
+
+    std::map<std::string, Fate> files = filesOf(parsedActionLog_, logPath);
+    for (const std::string& path : filesOfUninstallWildcards(ui))
+        files.emplace(path, Fate::deleted);
+    const auto save = [&](const std::string& path, Fate fate) {
+        if (fate == Fate::deleted && !BackupFile::isBackupFile(path.c_str()))
+            return backup.addFile(path.c_str(), nullptr);
+        SavedProduct::Copy copy = {path, {}, platform::examine_access(path)};
+        if (getTempFileName(copy.copy) != 0) {
+            PConsole::print(log_, "ERROR: Obtaining temp filename for copying a backup file! (%s)",
+                            path.c_str());
+            return TUtils::ErrorCode::make("Installer::backupPreviousInstallation", -1,
+                                           "There is no temporary file");
+        }
+        saved.copies.push_back(copy);
+        return copyWhole(path, copy.copy);
+    };
+    ui.startProgressLine();
+    bool done = true;
+    int count = 0;
+    for (const auto& [path, fate] : files) {
+        const auto info = platform::examine(path);
+        std::string text = "Back up " + path;
+        if (!info || !info->regular) {
+            text = "FAILED to back up " + path + ": File does not exist";
+            getErrorSummary()->add(text.c_str());
+        } else if (const auto error = save(path, fate)) {
+            text = "FAILED to back up " + path + ": " + error.toString().c_str();
+            getErrorSummary()->add(text.c_str());
+            done = false;
+        }
+        ui.appendLogText(text.c_str(), ++count % 32 == 31);
+        ui.setProgress(100 * count / static_cast<int>(files.size()) / 2);
+        ui.processEvents();
+        if (done) continue;
+        getErrorSummary()->add("Error in backup: stopping proccess");
+        ui.appendLogText("Error in backup: stopping proccess", true);
+        break;
+    }
+    ui.appendLogText(nullptr, true);
+    return !backup.close() && done;
+}
+
+int Installer::revertInstallation(InstallerUI& ui)
+{
+    PConsole::print(log_, "Reverting installation!");
+    int result = 0;
+    if (!runRecords_.actionLog.empty()) {
+        if (auto error = parseInstallationLog(runRecords_.actionLog.c_str())) {
+            PConsole::print(log_, "%s", error.toString().c_str());
+            result = error.getCode();
+        } else {
+            PConsole::print(log_, "Uninstalling current installation (Revert)");
+            // An uninstallation would keep them.
+            for (const std::string& path : runRecords_.newFiles)
+                platform::remove_file(path);
+            result = uninstall(ui, false);
+            if (result == 0) { // they would tell of a product that isn't there
+                platform::remove_file(runRecords_.actionLog);
+                platform::remove_file(parsedActionLog_.backupPath.view());
+            }
+        }
+        clearParsedLog(); // this is an installation
+    }
+    std::string name;
+    if (runRecords_.hasChangedEntry && getProductFullname(name) == 0) unregisterApplication(name.c_str());
+    runRecords_ = {};
+    const int restored = revertUninstallation(ui);
+    return result != 0 ? result : restored;
+}
+
+int Installer::revertUninstallation(InstallerUI& ui)
+{
+    PConsole::print(log_, "Reverting uninstallation");
+    if (savedProducts_.empty()) return 0;
+    PConsole::print(log_, "Unpacking backup of previous installation and legacy applications");
+    int result = 0;
+    for (const SavedProduct& saved : savedProducts_) {
+        if (unpackBackup(ui, saved)) continue;
+        const std::string text = "FAILED to bring all of " + saved.name + " back";
+        getErrorSummary()->add(text.c_str());
+        ui.appendLogText(text.c_str(), true);
+        result = -1;
+    }
+    return result;
+}
+
+bool Installer::unpackBackup(InstallerUI& ui, const SavedProduct& saved)
+{
+    PConsole::print(log_, "Unpacking backup for application: \"%s\"", saved.name.c_str());
+    bool done = true;
+    for (const SavedProduct::Folder& folder : saved.folders) {
+        if (platform::examine(folder.path)) continue;
+        done = platform::make_directories(folder.path) == 0 && done;
+        if (folder.access) platform::set_access(folder.path, *folder.access);
+    }
+    BackupFile backup;
+    const bool isRestored =
+        backup.openForRead(saved.backupPath.c_str()) == 0 && backup.restore(log_, &ui) == 0 &&
+        std::ranges::none_of(backup.outcomes(),
+                             [](const auto& outcome) { return outcome.second == BackupFile::Outcome::left; });
+    backup.close().release();
+    if (!isRestored) PConsole::print(log_, "ERROR: Unpacking backup file (%s)!", saved.backupPath.c_str());
+    done = isRestored && done;
+    for (const SavedProduct::Copy& copy : saved.copies) {
+        const std::size_t name = copy.path.find_last_of("/\\");
+        platform::make_directories(copy.path.substr(0, name));
+        const auto error = copyWhole(copy.copy, copy.path, copy.access);
+        if (error)
+            PConsole::print(log_, "ERROR: Restoring %s: %s", copy.path.c_str(), error.toString().c_str());
+        done = !error && done;
+    }
+    done = restoreRegistry(saved) && done;
+    if (saved.changesEnvironment) done = broadcastEnvironmentChange() && done;
+    for (const std::string& line : saved.firewallPorts) {
+        const auto fields = fieldsOf(line); // FIREWALL, PORT, the port, its protocols, its name
+        if (fields.size() < 5 || fields[1] != "PORT") continue;
+        FirewallPort port = {std::atoi(std::string(fields[2]).c_str()), fields[4]};
+        port.protocols = (fields[3].find("TCP") != std::string_view::npos ? 1 : 0) |
+                         (fields[3].find("UDP") != std::string_view::npos ? 2 : 0);
+        done = addFirewallPort(port, nullptr) == FirewallResult::done && done;
+    }
+    return done;
+}
+
+void Installer::releaseRunData()
+{
+    freeMemory();
+    for (const SavedProduct& saved : savedProducts_)
+        removeSavedProduct(saved);
+    savedProducts_.clear();
+}
+
+void Installer::removeSavedProduct(const SavedProduct& saved)
+{
+    platform::remove_file(saved.backupPath);
+    for (const SavedProduct::Copy& copy : saved.copies)
+        platform::remove_file(copy.copy);
+}
