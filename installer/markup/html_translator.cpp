@@ -194,3 +194,38 @@ void InstallerHTMLTranslator::endDocument()
     }
     BasicHTMLTranslator::endDocument();
 }
+
+void InstallerHTMLTranslator::beginList(ListKind kind)
+{
+    lists_.open(kind);
+    if (kind == letterList)
+        output_ += "<table>";
+    else
+        BasicHTMLTranslator::beginList(kind);
+}
+
+void InstallerHTMLTranslator::endList(ListKind kind)
+{
+    lists_.close();
+    if (kind == letterList)
+        output_ += "</table>";
+    else
+        BasicHTMLTranslator::endList(kind);
+}
+
+void InstallerHTMLTranslator::beginListItem()
+{
+    const std::string& prefix = lists_.next();
+    if (lists_.hasLetters())
+        output_ += "<tr><td width=\"30\" align=\"right\" valign=\"top\">" + prefix + "</td><td>";
+    else
+        BasicHTMLTranslator::beginListItem();
+}
+
+void InstallerHTMLTranslator::endListItem()
+{
+    if (lists_.hasLetters())
+        output_ += "</td></tr>";
+    else
+        BasicHTMLTranslator::endListItem();
+}

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "installer/markup/markup_translator.h"
+#include "installer/markup/list_prefixes.h"
 
 #include <cstdint>
 #include <string>
@@ -65,13 +65,21 @@ class BasicHTMLTranslator : public ZGMTranslator
     bool inListItem_ = false; // nothing but text has followed its tag
 };
 
-// The same in the colour of the installer's theme.
+// The same for the installer's windows, in the colour of its theme. They know no lists with letters: those
+// become tables.
 class InstallerHTMLTranslator : public BasicHTMLTranslator
 {
   public:
     using BasicHTMLTranslator::BasicHTMLTranslator;
     void beginDocument() override;
     void endDocument() override;
+    void beginList(ListKind kind) override;
+    void endList(ListKind kind) override;
+    void beginListItem() override;
+    void endListItem() override;
+
+  private:
+    ListPrefixes lists_;
 };
 
 // "#996633"

@@ -13,6 +13,7 @@ class ListPrefixes
     void open(ZGMTranslator::ListKind kind) { lists_.push_back({kind, 0, {}}); }
     void close() { lists_.pop_back(); }
     int depth() const { return static_cast<int>(lists_.size()); }
+    bool hasLetters() const { return lists_.back().kind == ZGMTranslator::letterList; }
     const std::string& current() const { return lists_.back().prefix; }
 
     const std::string& next()

@@ -353,3 +353,10 @@ void MarkdownParser::translate(ZGMTranslator& translator) const
 {
     if (!root_.empty()) walk(root_.front(), translator);
 }
+
+void translateMarkdown(const std::string& text, ZGMTranslator& translator)
+{
+    MarkdownParser parser;
+    parser.parse(text.c_str());
+    parser.translate(translator);
+}

@@ -98,5 +98,8 @@ class MarkdownParser
     std::vector<MarkdownNode> root_; // one, or none
 };
 
+// What all texts of a product description go through. Marks that mark nothing stay in the text.
+void translateMarkdown(const std::string& text, ZGMTranslator& translator);
+
 // Cuts the texts of a tree into bold, italic and plain ones, and takes the backslashes out.
 MarkdownParseResult splitSpans(MarkdownNode& node);

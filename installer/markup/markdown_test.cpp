@@ -8,19 +8,15 @@ namespace {
 
 std::string html(const char* markdown, HtmlTranslatorOptions options = {.flags = 0})
 {
-    MarkdownParser parser;
-    parser.parse(markdown);
     InstallerHTMLTranslator translator(options);
-    parser.translate(translator);
+    translateMarkdown(markdown, translator);
     return translator.text();
 }
 
 std::string plain(const char* markdown, int lineWidth = 0)
 {
-    MarkdownParser parser;
-    parser.parse(markdown);
     InstallerPlainTextTranslator translator({.lineWidth = lineWidth});
-    parser.translate(translator);
+    translateMarkdown(markdown, translator);
     return translator.text();
 }
 
@@ -40,7 +36,6 @@ TEST(Markdown, blocks)
         {"- a\n\n- b", "<ul><li><p>a</p></li><li><p>b</p></li></ul>"},
         {"- a\n- b\n\nend", "<ul><li>a</li><li>b</li></ul>end"},
         {"1. one\n   more\n2. two\n\n1.one", "<ol><li>one more</li><li>two</li></ol>1.one"},
-        {"a. first\nb. second", "<ol type=\"a\"><li>first</li><li>second</li></ol>"},
         {"- a\n  - b\n- c", "<ul><li>a<ul><li>b</li></ul></li><li>c</li></ul>"},
         {"- a\n\n    - b\n1. c\n- d",
          "<ul><li><p>a</p><ul><li>b</li></ul><ol><li>c</li></ol></li><li><p>d</p></li></ul>"},
@@ -111,8 +106,9 @@ TEST(Markdown, plainText)
 {
     const Case cases[] = {
         {"- a\n- b", "- a\n- b\n"},
-        {"- a\n  - b", "- a\n  - b\n\n"},
-        {"# A **b**\nx *y*\n> z", "A b\n\nx y\nz"},
+        {"- a\n  - b", "- a\n  - b\n"},
+        {"a\n\n- b\n- c\n\n# d\ne", "a\n\n- b\n- c\n\nd\n\ne"},
+        {"# A **b**\nx *y*\n> z", "A b\n\nx y\n\nz"},
     };
     for (const Case& c : cases)
         EXPECT_EQ(plain(c.markdown), c.result) << c.markdown;

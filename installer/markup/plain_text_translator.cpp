@@ -50,6 +50,18 @@ void InstallerPlainTextTranslator::endParagraph()
     output_ += '\n';
 }
 
+void InstallerPlainTextTranslator::beginList(ListKind kind)
+{
+    startLine();
+    lists_.open(kind);
+}
+
+void InstallerPlainTextTranslator::endList(ListKind)
+{
+    lists_.close();
+    followsList_ = true;
+}
+
 void InstallerPlainTextTranslator::beginListItem()
 {
     startLine();
@@ -61,13 +73,16 @@ void InstallerPlainTextTranslator::beginListItem()
 
 void InstallerPlainTextTranslator::endListItem()
 {
-    output_ += '\n';
-    followsPrefix_ = false;
+    if (!followsList_) output_ += '\n'; // whose last item has ended the line
+    followsPrefix_ = followsList_ = false;
 }
 
+// Outside of lists a blank line comes first.
 void InstallerPlainTextTranslator::startLine()
 {
-    if (!output_.empty() && !output_.ends_with('\n')) output_ += '\n';
+    if (output_.empty()) return;
+    if (!output_.ends_with('\n')) output_ += '\n';
+    if (lists_.depth() == 0 && !output_.ends_with("\n\n")) output_ += '\n';
 }
 
 void InstallerPlainTextTranslator::writeText(std::string_view text)
@@ -82,7 +97,7 @@ void InstallerPlainTextTranslator::writeText(std::string_view text)
             indent = (lists_.depth() - 1) * options_.indentWidth + textWidth(lists_.current());
         wrapText(text, std::min(indent, options_.lineWidth / 2));
     }
-    followsPrefix_ = false;
+    followsPrefix_ = followsList_ = false;
 }
 
 void InstallerPlainTextTranslator::wrapText(std::string_view text, int indent)

@@ -21,8 +21,8 @@ class InstallerPlainTextTranslator : public ZGMTranslator
 
     void beginHeading(int) override { begin(); }
     void endHeading(int) override;
-    void beginList(ListKind kind) override { lists_.open(kind); }
-    void endList(ListKind) override { lists_.close(); }
+    void beginList(ListKind kind) override;
+    void endList(ListKind) override;
     void beginListItem() override;
     void endListItem() override;
     void beginBold() override { begin(); }
@@ -47,5 +47,6 @@ class InstallerPlainTextTranslator : public ZGMTranslator
     int open_ = 0;               // spans and blocks around the next text
     std::string block_;          // what they hold so far
     bool followsPrefix_ = false; // the next text goes on behind a list's mark
+    bool followsList_ = false;
     std::string output_;
 };

@@ -13,10 +13,8 @@ namespace {
 
 std::string fromMarkdown(const std::string& text, int width)
 {
-    MarkdownParser parser;
-    parser.parse(text.c_str());
     InstallerPlainTextTranslator translator({.lineWidth = std::max(width, 80)});
-    parser.translate(translator);
+    translateMarkdown(text, translator);
     return translator.text();
 }
 

@@ -6,6 +6,7 @@
 #include "installer/ui/pixels.h"
 #include "installer/ui/progress_bars.h"
 #include "installer/ui/task_list.h"
+#include "installer/ui/text_views.h"
 #include "installer/ui/ui_scale.h"
 #include "utility/integer_text.h"
 
@@ -78,6 +79,12 @@ wxWindow* createWindow(MainFrame& frame, const DialogControlRecord& record, cons
     const wxPoint position(control.x, control.y);
     const wxSize size(control.width, control.height);
     switch (record.type) {
+    case ControlType::text:
+        return createTextView(frame, record, control.id, position, size);
+    case ControlType::richText:
+    case ControlType::htmlText:
+    case ControlType::plainText:
+        return createLongTextView(frame, record, control.id, position, size);
     case ControlType::line:
         return new wxStaticLine(panel, control.id, position, size);
     case ControlType::border:

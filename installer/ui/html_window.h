@@ -1,0 +1,21 @@
+#pragma once
+
+#include "installer/engine/installer.h"
+
+#include <wx/html/htmlwin.h>
+
+// A page of HTML from the payload. Links open in the user's browser; the page itself loads nothing.
+class wxCustomHtmlWindow : public wxHtmlWindow
+{
+  public:
+    wxCustomHtmlWindow(wxWindow* parent, Installer& installer, int id, wxPoint position, wxSize size);
+
+  private:
+    void OnLinkClicked(const wxHtmlLinkInfo& link) override;
+    wxHtmlOpeningStatus OnOpeningURL(wxHtmlURLType, const wxString&, wxString*) const override
+    {
+        return wxHTML_BLOCK;
+    }
+
+    Installer& installer_;
+};

@@ -1,0 +1,179 @@
+#include "installer/ui/text_views.h"
+
+#include "installer/markup/markdown_parser.h"
+#include "installer/markup/plain_text_translator.h"
+#include "installer/ui/html_window.h"
+#include "installer/ui/payload_text.h"
+#include "installer/ui/rich_edit_translator.h"
+#include "installer/ui/rtf_callback.h"
+#include "installer/ui/text_style.h"
+#include "installer/ui/theme.h"
+#include "installer/ui/ui_scale.h"
+#include "installer/ui/wx_text.h"
+#include "utility/same_text.h"
+#include "utility/split_text.h"
+
+#include <algorithm>
+#include <gtk/gtk.h>
+#include <optional>
+#include <wx/settings.h>
+#include <wx/stattext.h>
+#include <wx/textctrl.h>
+
+namespace {
+
+struct LongText {
+    std::string text;
+    TextStyleAttributes style;
+    std::optional<Colour> colour; // of the theme
+};
+
+// Where the page's text begins, whoever wrote its tags.
+std::size_t textStart(const std::string& page)
+{
+    std::string lower = page;
+    std::ranges::transform(lower, lower.begin(), TUtils::lowerCase);
+    const std::size_t body = lower.find("<body"), end = lower.find('>', body);
+    return body == std::string::npos || end == std::string::npos ? 0 : end + 1;
+}
+
+wxWindow* createHtmlView(MainFrame& frame, const LongText& content, int id, wxPoint position, wxSize size)
+{
+    auto* view = new wxCustomHtmlWindow(frame.panel(), frame.installer(), id, position, size);
+    if (content.style.fontSize > 0) view->SetStandardFonts(content.style.fontSize);
+    std::string page = content.text;
+    if (content.style.isMarkdown) {
+        InstallerHTMLTranslator translator({.headingAlign = content.style.hAlign,
+                                            .paragraphAlign = content.style.tAlign,
+                                            .useColour = content.colour.has_value(),
+                                            .colour = content.colour.value_or(0)});
+        translateMarkdown(content.text, translator);
+        page = translator.text();
+    } else if (content.colour) {
+        page.insert(textStart(page), "<font color=\"" + htmlColour(*content.colour) + "\">");
+    }
+    if (content.colour) {
+        const Colour links = frame.installer().getThemeColour(ThemeEntry::linkButtons);
+        page.insert(textStart(page),
+                    "<body link=\"" + htmlColour(links != unsetColour ? links : *content.colour) + "\">");
+    }
+    view->SetPage(toWx(page));
+    return view;
+}
+
+constexpr long boxStyle = wxTE_MULTILINE | wxTE_READONLY | wxBORDER_STATIC | wxVSCROLL;
+
+wxWindow* createPlainView(MainFrame& frame, const LongText& content, int id, wxPoint position, wxSize size)
+{
+    auto* view = new wxTextCtrl(frame.panel(), id, "", position, size, boxStyle);
+    wxFont font = wxSystemSettings::GetFont(wxSYS_DEFAULT_GUI_FONT);
+    if (content.style.fontSize > 0) font.SetPointSize(content.style.fontSize);
+    view->SetFont(font);
+    if (content.colour) view->SetForegroundColour(opaque(*content.colour));
+    std::string text = content.text;
+    std::erase(text, '\r');
+    if (content.style.isMarkdown) {
+        InstallerPlainTextTranslator translator({.indentChar = '\t', .indentWidth = 1});
+        translateMarkdown(text, translator);
+        text = translator.text();
+    }
+    view->ChangeValue(toWx(text));
+    // wxTextCtrl::SetMargins only knows single lines.
+    GtkTextView* lines = GTK_TEXT_VIEW(gtk_bin_get_child(GTK_BIN(view->GetHandle())));
+    gtk_text_view_set_left_margin(lines, px(6));
+    gtk_text_view_set_right_margin(lines, px(6));
+    gtk_text_view_set_top_margin(lines, px(6));
+    return view;
+}
+
+wxWindow* createRichView(MainFrame& frame, const LongText& content, int id, wxPoint position, wxSize size)
+{
+    auto* view = new wxRichTextCtrl(frame.panel(), id, "", position, size, boxStyle);
+    wxRichTextAttr style = view->GetBasicStyle();
+    if (content.style.fontSize > 0) style.SetFontPointSize(content.style.fontSize);
+    if (content.colour) style.SetTextColour(opaque(*content.colour));
+    view->SetBasicStyle(style);
+    if (content.style.isMarkdown) {
+        WxRichEditTranslator translator(*view);
+        translateMarkdown(content.text, translator);
+    } else {
+        wxRTFCallback callback(*view);
+        std::string text;
+        RtfTextExtractor(&callback).extract(content.text, 0, text);
+    }
+    return view;
+}
+
+// It usually hides until the pointer moves; here it tells that there is more to read.
+void showScrollbar(wxWindow& view)
+{
+    GtkWidget* const window = view.GetHandle();
+    if (!GTK_IS_SCROLLED_WINDOW(window)) return;
+    gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(window), FALSE);
+    GtkWidget* const bar = gtk_scrolled_window_get_vscrollbar(GTK_SCROLLED_WINDOW(window));
+    GtkCssProvider* const style = gtk_css_provider_new(); // the desktop's grey doesn't go with every theme
+    gtk_css_provider_load_from_data(style, "scrollbar, trough { background: transparent; border: none; }", -1,
+                                    nullptr);
+    gtk_style_context_add_provider(gtk_widget_get_style_context(bar), GTK_STYLE_PROVIDER(style),
+                                   GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
+    g_object_unref(style);
+}
+
+} // namespace
+
+wxWindow* createLongTextView(MainFrame& frame, const DialogControlRecord& record, int id, wxPoint position,
+                             wxSize size)
+{
+    if (frame.variables().evaluateCondition(record.condition.c_str()) == 0) return nullptr;
+    LongText content;
+    content.text = loadPayloadText(frame.installer(), record.text.c_str());
+    if (content.text.empty()) return nullptr;
+    const int usualSize = wxSystemSettings::GetFont(wxSYS_DEFAULT_GUI_FONT).GetPointSize();
+    content.style = parseStyleAttributes(record.details.c_str(), usualSize);
+    if (frame.installer().isThemeApplied()) {
+        const Colour own = record.layout.colours[foregroundColour];
+        content.colour = own != unsetColour ? own : frame.installer().getThemeColour(ThemeEntry::activeText);
+    }
+    const auto create = record.type == ControlType::htmlText    ? createHtmlView
+                        : record.type == ControlType::plainText ? createPlainView
+                                                                : createRichView;
+    wxWindow* view = create(frame, content, id, position, size);
+    showScrollbar(*view);
+    // A theme's text needs its background.
+    if (content.colour) view->SetBackgroundColour(frame.panel()->GetBackgroundColour());
+    return view;
+}
+
+wxWindow* createTextView(MainFrame& frame, const DialogControlRecord& record, int id, wxPoint position,
+                         wxSize size)
+{
+    if (record.text.isNull()) return nullptr;
+    std::string text(frame.variables().expandToString(record.text.c_str()).view());
+    std::erase_if(text, [](char c) { return (static_cast<unsigned char>(c) < 32 && c != '\n') || c == 127; });
+
+    long style = wxST_NO_AUTORESIZE;
+    bool isBold = false, isItalic = false;
+    TUtils::CharStringArray details;
+    TUtils::splitString(record.details.c_str(), ';', details);
+    for (const TUtils::CharString& detail : details) {
+        const auto is = [&](std::string_view name) { return TUtils::sameIgnoringCase(detail.view(), name); };
+        if (is("center")) style |= wxALIGN_CENTRE_HORIZONTAL;
+        if (is("right")) style |= wxALIGN_RIGHT;
+        isBold |= is("bold");
+        isItalic |= is("italics");
+    }
+    auto* panel = new wxPanel(frame.panel(), id, position, size, wxTAB_TRAVERSAL | wxBORDER_NONE);
+    // The window finds the texts that it changes by this name.
+    auto* label = new wxStaticText(panel, wxID_ANY, "", wxDefaultPosition, size, style,
+                                   "WrappedStaticText_PrivateName");
+    wxFont font = MakeFont(record.layout.fontSize, record.layout.fontWeight, panel);
+    if (isBold) font.SetWeight(wxFONTWEIGHT_BOLD);
+    if (isItalic) font.SetStyle(wxFONTSTYLE_ITALIC);
+    label->SetFont(font);
+    label->SetLabelText(toWx(text));
+    frame.bindDragHandlers(label);
+    const Colour colour = record.layout.colours[foregroundColour];
+    if (frame.installer().isThemeApplied() && colour != unsetColour)
+        label->SetForegroundColour(opaque(colour));
+    return panel;
+}
