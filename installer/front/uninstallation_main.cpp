@@ -56,10 +56,10 @@ std::string commandLine(const std::vector<std::string>& words)
 }
 
 // Starts the copy, or the installed program where the temporary folder lets no programs run: it can be
-// removed while it runs. The uninstaller goes on alone, unless it has questions to ask on our terminal.
+// removed while it runs. The uninstaller goes on alone, unless it has questions to ask: then we end with it.
 int startCopy(RunContext& run, std::vector<std::string> words, const std::string& installedProgram)
 {
-    const bool asks = !run.ui.isWindowed() && !run.arguments.automatic;
+    const bool asks = !run.arguments.automatic;
     const std::string folder = platform::absolute_path(TUtils::getTempPath());
     platform::override_environment("TMPDIR", folder); // a relative one means nothing in there
     const platform::program_settings settings = {.folder = folder, .own_session = !asks};
