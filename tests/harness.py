@@ -270,6 +270,41 @@ class InstallerWindowTest(InstallerTest, ScreenTest):
     def start_installer(self, *words, installer=programs / "installer", **environment):
         return self.start_program(*self.as_root, installer, *words, **{"GDK_DPI_SCALE": "0.794", **environment})
 
+    def pack(self, dialogs, settings="", **files):
+        """The installer of a product with these dialogs. Files of the test's folder "description" come with it, and go
+        to "product"."""
+        description, content = self.folder / "description", self.folder / "files"
+        for folder in (description, content):
+            folder.mkdir(exist_ok=True)
+        for name, text in files.items():
+            (content / name).write_text(text)
+        sets = "".join(f'<FN Dest="[DIR]">{name}</FN>' for name in files)
+        (description / "install.xml").write_text(f"""<ZantorGroupInstallation>
+          <ProductDesc><Fullname>P</Fullname></ProductDesc>
+          <Installation><Uninstall><InstallLogFile>[DIR]/log</InstallLogFile>
+            <InstallBackupFile>[DIR]/backup</InstallBackupFile></Uninstall></Installation>
+          <DefValues><Value Name="DIR" DataType="value">{self.folder}/product</Value></DefValues>
+          <FileSet Name="all">{sets}</FileSet>
+          {settings}{dialogs and f"<Dialogs>{dialogs}</Dialogs>"}
+        </ZantorGroupInstallation>""")
+        packed = self.folder / "packed"
+        done = self.run_program(programs / "pack_installer", description, content, packed)
+        self.assertEqual(done.returncode, 0, done.stderr)
+        return packed
+
+    def expect(self, window, **pixels):
+        """Waits until the window has these colours at its points, named x_Y."""
+        points = {tuple(map(int, name[1:].split("_"))): colour for name, colour in pixels.items()}
+        shown = {}
+        def is_shown():
+            picture = window.picture()
+            shown.update({point: picture.pixel(*point) for point in points})
+            return shown == points
+        try:
+            wait_for(is_shown, "colours", 10)
+        except AssertionError:
+            self.assertEqual(shown, points)
+
 
 class PlayerTest(ScreenTest):
     def run_player(self, *words, **environment):

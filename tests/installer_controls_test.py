@@ -1,8 +1,6 @@
 """Buttons and pictures of a product's pages, as its installer shows them."""
 
-import unittest
-
-from harness import InstallerWindowTest, main, programs, wait_for
+from harness import InstallerWindowTest, main
 
 theme = """<UIConfiguration><DialogsStyle>Frameless</DialogsStyle><DialogButtonsVersion>1</DialogButtonsVersion>
   </UIConfiguration>
@@ -16,35 +14,9 @@ theme = """<UIConfiguration><DialogsStyle>Frameless</DialogsStyle><DialogButtons
 class Controls(InstallerWindowTest):
     def start(self, page, settings=theme):
         """A product whose first page is this one, in a window."""
-        description, files = self.folder / "description", self.folder / "files"
-        files.mkdir()
-        description.mkdir(exist_ok=True)
-        (description / "install.xml").write_text(f"""<ZantorGroupInstallation>
-          <ProductDesc><Fullname>P</Fullname></ProductDesc>
-          <Installation><Uninstall><InstallLogFile>[DIR]/log</InstallLogFile>
-            <InstallBackupFile>[DIR]/backup</InstallBackupFile></Uninstall></Installation>
-          <DefValues><Value Name="DIR" DataType="value">{self.folder}/product</Value></DefValues>
-          {settings}
-          <Dialogs><First>{page}</First><Second><Text>Reached</Text></Second></Dialogs>
-        </ZantorGroupInstallation>""")
-        packed = self.folder / "packed"
-        done = self.run_program(programs / "pack_installer", description, files, packed)
-        self.assertEqual(done.returncode, 0, done.stderr)
+        packed = self.pack(f"<First>{page}</First><Second><Text>Reached</Text></Second>", settings)
         self.installer = self.start_installer(installer=packed)
         return self.installer.window()
-
-    def expect(self, window, **pixels):
-        """Waits until the window has these colours at its points, named x_Y."""
-        points = {tuple(map(int, name[1:].split("_"))): colour for name, colour in pixels.items()}
-        shown = {}
-        def is_shown():
-            picture = window.picture()
-            shown.update({point: picture.pixel(*point) for point in points})
-            return shown == points
-        try:
-            wait_for(is_shown, "colours", 10)
-        except AssertionError:
-            self.assertEqual(shown, points)
 
     def test_pictures(self):
         (self.folder / "description").mkdir()

@@ -97,6 +97,7 @@ class MainFrame : public wxFrame
     void onReturn();
     void onAltKey();
     void onNavigationKey(wxNavigationKeyEvent& event);
+    void onActivate(wxActivateEvent& event);
     void onClose(wxCloseEvent& event);
     void poll();
 

@@ -48,6 +48,17 @@ void MainFrame::focusDefaultButton(bool force)
     if (chosen) chosen->SetFocus();
 }
 
+// The page may have changed behind a message, and without any focus no key works.
+void MainFrame::onActivate(wxActivateEvent& event)
+{
+    event.Skip();
+    if (!event.GetActive()) return;
+    CallAfter([this] {
+        const wxWindow* focused = FindFocus();
+        if (!focused || !focused->IsShownOnScreen()) focusDefaultButton(true);
+    });
+}
+
 void MainFrame::forgetFocus()
 {
     refocused_ = nullptr;

@@ -209,14 +209,14 @@ void WxGUI::retainControl(const char* name)
 // the middle: the user hears that it can't.
 TUtils::ErrorCode WxGUI::setExitConfirmationDialog()
 {
-    const DialogRecord* dialog = installer_->getExitConfirmationDialog();
-    if (!dialog || !frame_)
-        return TUtils::ErrorCode::make("WxGUI::setExitConfirmationDialog", -1,
-                                       "Exit confirmation dialog does not exist");
     if (isWorking()) {
         onCancelRequest(currentPage());
         return {};
     }
+    const DialogRecord* dialog = installer_->getExitConfirmationDialog();
+    if (!dialog || !frame_)
+        return TUtils::ErrorCode::make("WxGUI::setExitConfirmationDialog", -1,
+                                       "Exit confirmation dialog does not exist");
     if (asidePage_) return {};
     hide(frame_->page);
     asidePage_ = std::exchange(frame_->page, {});

@@ -1,0 +1,91 @@
+"""The window of an installer: how it opens, what closes it, and what goes on while the product is installed."""
+
+import fcntl
+import time
+
+from harness import InstallerWindowTest, main, wait_for
+
+theme = """<UIConfiguration><DialogsStyle>Frameless</DialogsStyle></UIConfiguration>
+  <ColourTheme><DialogBackground>102030</DialogBackground><ActiveText>FFFFFF</ActiveText>
+    <ProgressBarForeground>00FF00</ProgressBarForeground></ColourTheme>"""
+buttons = """<Button Name="Next" x="10" y="10">&amp;Next</Button><Button Name="Cancel" x="100" y="10">&amp;Cancel</Button>
+  <Button Action="ConfirmExit" x="200" y="10">&amp;Exit</Button>"""
+
+
+class InstallerWindow(InstallerWindowTest):
+    def start(self, dialogs, settings="", **files):
+        self.installer = self.start_installer(installer=self.pack(dialogs, settings, **files))
+        return self.installer.window()
+
+    def answer(self, title, key="Return"):
+        """Waits for the message with this title and presses a key there."""
+        self.installer.window(title).key(key)
+        wait_for(lambda: not self.screen.tool(f"xdotool search --onlyvisible --name '{title}'"), "answer")
+
+    def test_pages_have_their_sizes(self):
+        window = self.start(f"""<First>{buttons}</First><Second w="400" h="300" Special="NoCaption">{buttons}</Second>
+          <Third Special="Finish" w="500" h="200">{buttons}</Third>""")
+        frames = []
+        for size in ((760, 520), (400, 300), (500, 200)):
+            wait_for(lambda: window.size == size, f"page of {size}, but {window.size}", 5)
+            frames.append(window.tool("xprop -id WINDOW _MOTIF_WM_HINTS"))
+            window.key("alt+n")
+        self.assertEqual(self.installer.wait(), 0)
+        self.assertEqual(frames[0], frames[2])
+        self.assertNotEqual(frames[0], frames[1])
+
+    def test_the_user_cancels(self):
+        window = self.start(f"<First>{buttons}</First>")
+        window.close()
+        self.answer("Cancel confirmation", "alt+n")
+        window.key("alt+c")
+        self.answer("Cancel confirmation", "alt+y")
+        self.assertEqual(self.installer.wait(), 1)
+
+    def test_exit_confirmation(self):
+        confirmation = """<ExitConfirmation><Button Action="ReturnFromExit" x="10" y="10">&amp;Return</Button>
+          <Button Action="ExitConfirmed" x="100" y="10" Condition="'[STAYS]'=='1'">&amp;Exit</Button></ExitConfirmation>"""
+        values = "<DefValues><Value Name='STAYS' DataType='value'>0</Value></DefValues>"
+        window = self.start(f"""<First>{buttons}<Button x="10" y="100" Action="[STAYS]='1'">&amp;Stay</Button>
+          <Button x="10" y="150" Condition="'[STAYS]'=='2'">Hidden</Button></First>""", theme + confirmation + values)
+        page = wait_for(lambda: (picture := window.picture()).pixel(12, 12) != (16, 32, 48) and picture, "buttons")
+        window.key("alt+e")
+        wait_for(lambda: window.picture().pixel(210, 20) == (16, 32, 48), "confirmation")
+        window.key("alt+e")  # its condition doesn't hold
+        window.key("alt+r")
+        wait_for(lambda: window.picture().rgb == page.rgb, "page as it was")
+        window.key("alt+s", "alt+e", "alt+e")
+        self.assertEqual(self.installer.wait(), 1)
+
+    def test_what_cannot_begin_says_so(self):
+        self.installer = self.start_installer(installer=self.pack(""))
+        self.answer("Zantor Group Installer Error")
+        self.assertNotIn(self.installer.wait(), (0, None))
+
+    def test_nothing_stops_a_running_installation(self):
+        """A lock that others hold makes it wait."""
+        settings = theme + """<AdditionalInstall><Registry><AddValue Place="HKEY_LOCAL_MACHINE" Path="Software/P"
+          Value="V">1</AddValue></Registry></AdditionalInstall>"""
+        (self.folder / "registry").mkdir()
+        with open(self.folder / "registry" / "machine.registry.lock", "w") as lock:
+            fcntl.flock(lock, fcntl.LOCK_EX)
+            window = self.start(f"""<First>{buttons}</First><CopyProgress Special="AutoNext">{buttons}
+                <Button Action="[DETAILS]='1'" x="300" y="10">&amp;Details</Button>
+                <Progress Name="Overall" x="10" y="100" w="200" h="20" BkgColour="FF0000"/></CopyProgress>
+              <Finish Special="Finish">{buttons}</Finish>""", settings, tool="data")
+            window.key("alt+n")
+            wait_for((self.folder / "product" / "tool").exists, "file")
+            window.key("alt+d", "alt+n")
+            for stop in (lambda: window.key("alt+c"), lambda: window.key("alt+e"), window.close):
+                stop()
+                self.answer("Cancel information")
+            window.key("alt+c")
+            message = self.installer.window("Cancel information")
+        wait_for(lambda: window.picture().pixel(100, 110) == (16, 32, 48), "end behind the message")
+        message.key("Return")
+        window.key("alt+n")
+        self.assertEqual(self.installer.wait(), 0)
+
+
+if __name__ == "__main__":
+    main()
