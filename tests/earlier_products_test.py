@@ -1,7 +1,6 @@
 """A product over its earlier version, and others that bring or replace products."""
 
 import os
-import subprocess
 
 from harness import main
 from product import ProductTest, removed, success
@@ -68,6 +67,57 @@ class EarlierProducts(ProductTest):
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual((self.place / "a.conf").read_text(), "the user's")
         self.assertEqual((self.target / "app.ini").read_text(), "[S]\nVersion=0\n")
+
+    def test_products_of_others_go_first(self):
+        old = self.pack("<FN Dest='[DIR]'>old</FN>", {"old": "1"}, name="Old P",
+                        after="<RegisterApplication Special='AutoNext'/>")
+        older = self.target / "old"
+        self.assertEqual(self.run_installer("-auto", f"-VARIABLE_DIR={older}", installer=old).stdout, success)
+        packed = self.pack(
+            "", {}, product="<LegacyApplication>Old P</LegacyApplication>",
+            changes="""<InstallerControlVariables><ShouldUninstall>SHOULD</ShouldUninstall>
+              <LegacyInstallation>LEGACY</LegacyInstallation></InstallerControlVariables>""")
+        self.assertEqual(self.install(packed).stdout, success)
+        self.assertFalse(older.exists())
+        self.assertNotIn("Old P", self.registry())
+        self.assertIn(["VAR", "LEGACY", "1"], self.log())
+
+    def test_product_inside_another_one(self):
+        inner = self.pack("<FN Dest='[DIR]'>part</FN>", {"part": "1"}, name="Part", archive=True).read_bytes()
+        packed = self.pack("", {"part.bin": inner},
+                           values=f"<Value Name='inner/DIR' DataType='value'>{self.target}/part</Value>",
+                           changes="<InstallationBinary Alias='inner'>part.bin</InstallationBinary>",
+                           after="<EmbeddedInstall InstallerAlias='inner' Special='AutoNext'/>")
+        done = self.install(packed)
+        self.assertEqual((done.stdout, done.stderr), (success, ""))
+        self.assertEqual((self.target / "part/part").read_text(), "1")
+        self.assertIn("Part", self.registry())
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(self.uninstall(place=self.target / "part"), removed)
+        self.assertEqual(self.left(), [])
+
+    def test_cleanup(self):
+        left = [self.target / name for name in ("cache", "kept", "data/x")]
+        (self.target / "data").mkdir()
+        for path in left:
+            path.write_text("")
+        log = self.folder / "registry/ZantorGroup/zantor_installs_cleanup.log"
+        log.parent.mkdir(parents=True)
+        log.write_text(f"FILE\t{self.target}/gone\nLATER\tx\nFILE\t{self.target}/kept\n")
+        packed = self.pack("<FN Dest='[DIR]' Log='Cleanup'>a</FN>", {"a": "1"}, changes=f"""
+            <Installation><Cleanup><Add><File>{self.target}/cache</File><Dir>{self.target}/data</Dir></Add>
+              <Remove><File>{self.target}/kept</File></Remove></Cleanup></Installation>""")
+        self.assertEqual(self.install(packed).stdout, success)
+        self.assertEqual(log.read_text().splitlines(), [
+            f"FILE\t{self.place}/a", f"FILE\t{self.target}/cache", f"FILE\t{self.target}/gone",
+            f"DIR\t{log.parent}", f"DIR\t{self.target}/data", "LATER\tx"])
+        self.assertEqual(self.uninstall(), removed)
+        cleaner = self.pack("", {}, after="<CleanupDetails Special='AutoNext'/><InstallationCleanup Special='AutoNext'/>")
+        done = self.run_installer("-gui=0", f"-VARIABLE_DIR={self.place}", installer=cleaner)
+        for line in ("Files:", f"Delete {self.target}/cache", f"Missing {self.target}/gone", "Unknown action LATER\tx",
+                     f"FAILED to remove {self.target}/data"):
+            self.assertIn(line, done.stdout.splitlines())
+        self.assertEqual(log.read_text().splitlines(), [f"DIR\t{log.parent}", f"DIR\t{self.target}/data", "LATER\tx"])
 
 
 if __name__ == "__main__":

@@ -16,18 +16,20 @@ class ProductTest(InstallerTest):
         self.target.mkdir()
         self.place = self.target / "V" / "P"
 
-    def pack(self, sets, files, values="", log="[DIR]/install.log", dialogs="", changes="", product="", after=""):
+    def pack(self, sets, files, values="", log="[DIR]/install.log", dialogs="", changes="", product="", after="",
+             name="P", archive=False):
         """An installer for these files, with the uninstaller and the description among them."""
         description, content = self.folder / "description", self.folder / "content"
         for folder in (description, content):
             subprocess.run(["rm", "-rf", folder], check=True)
             folder.mkdir()
-        for name, data in {**files, "installer": (programs / "installer").read_bytes()}.items():
-            (content / name).parent.mkdir(exist_ok=True)
-            (content / name).write_bytes(data if isinstance(data, bytes) else data.encode())
+        for path, data in {**files, "installer": (programs / "installer").read_bytes()}.items():
+            (content / path).parent.mkdir(exist_ok=True)
+            (content / path).write_bytes(data if isinstance(data, bytes) else data.encode())
+        one = "<MajorVersion>1</MajorVersion><MinorVersion>0</MinorVersion>"
         walk = "<CopyProgress Special='AutoNext'/>{}<Finish Special='Finish'/>"
         text = f"""<ZantorGroupInstallation>
-          <ProductDesc><Fullname>P</Fullname>{product}</ProductDesc>
+          <ProductDesc><Fullname>{name}</Fullname>{product or one}</ProductDesc>
           <Installation><Uninstall><UninstallXmlFile>[DIR]/install.xml</UninstallXmlFile>
             <UninstallCmd>[DIR]/installer</UninstallCmd>
             <InstallLogFile>{log}</InstallLogFile><InstallBackupFile>[DIR]/install.backup</InstallBackupFile>
@@ -41,7 +43,7 @@ class ProductTest(InstallerTest):
           <UninstallDialogs>{dialogs}{walk.format('')}</UninstallDialogs></ZantorGroupInstallation>"""
         for folder in (description, content):
             (folder / "install.xml").write_text(text)
-        done = self.run_program(programs / "pack_installer", description, content, "packed")
+        done = self.run_program(programs / "pack_installer", *["--archive"] * archive, description, content, "packed")
         self.assertEqual(done.returncode, 0, done.stderr)
         return self.folder / "packed"
 

@@ -31,7 +31,10 @@ void registerApplication(PageVisit& visit)
     if (visit.installer.isUninstaller()) {
         PConsole::print(log, "WARNING: Tried to register application during uninstallation");
     } else if (const auto error = visit.installer.registerApplication()) {
-        PConsole::print(log, "ERROR: RegisterApplication failed: %s", error.toString().c_str());
+        const std::string text = std::string("RegisterApplication failed: ") + error.toString().c_str();
+        PConsole::print(log, "ERROR: %s", text.c_str());
+        visit.installer.getErrorSummary()->add(text.c_str());
+        visit.installer.setInstallationFailed();
     } else {
         visit.result = 0;
     }
