@@ -70,17 +70,40 @@ class EarlierProducts(ProductTest):
 
     def test_products_of_others_go_first(self):
         old = self.pack("<FN Dest='[DIR]'>old</FN>", {"old": "1"}, name="Old P",
-                        after="<RegisterApplication Special='AutoNext'/>")
+                        after="<RegisterApplication Special='AutoNext'/>", changes=f"""
+                          <UninstallWildcards><File Dest="{self.target}" Condition="'[KEEP]'!='1'">cache</File>
+                            <File Dest="[DIR]" DeleteParentDirs="1">install.*</File></UninstallWildcards>""")
+        (self.target / "cache").write_text("")
         older = self.target / "old"
         self.assertEqual(self.run_installer("-auto", f"-VARIABLE_DIR={older}", installer=old).stdout, success)
         packed = self.pack(
             "", {}, product="<LegacyApplication>Old P</LegacyApplication>",
             changes="""<InstallerControlVariables><ShouldUninstall>SHOULD</ShouldUninstall>
-              <LegacyInstallation>LEGACY</LegacyInstallation></InstallerControlVariables>""")
+              <LegacyInstallation>LEGACY</LegacyInstallation></InstallerControlVariables>
+              <Installation><UninstallOverrides><Variable AppList="x;old p" From="YES">KEEP</Variable>
+                <Variable From="NONE">DIR</Variable></UninstallOverrides></Installation>""",
+            values="<Value Name='YES' DataType='value'>1</Value>")
         self.assertEqual(self.install(packed).stdout, success)
+        self.assertIn("cache", self.left())
         self.assertFalse(older.exists())
         self.assertNotIn("Old P", self.registry())
         self.assertIn(["VAR", "LEGACY", "1"], self.log())
+
+    def test_uninstallers_of_others(self):
+        store, tool = self.folder / "registry/machine.registry", self.target / "remove tool"
+        store.parent.mkdir()
+        entry = "[HKEY_LOCAL_MACHINE\\Software\\Microsoft\\Windows\\CurrentVersion\\Uninstall\\{}]\n"
+        store.write_text(entry.format("Tool 2") + f'"Publisher"="Others"\n"UninstallString"="\\"{tool}\\" --all"\n\n' +
+                         entry.format("Tool 3") + '"Publisher"="Else"\n')
+        tool.write_text(f"""#!/bin/sh
+            echo "$*" >{self.target}/words
+            sed -i '/Tool 2/,/^$/d' {store}""")
+        tool.chmod(0o755)
+        packed = self.pack("", {}, dialogs="""<ExternalUninstall><ExternalLegacyApplication Details="substring"
+            Publisher="Others" Arguments="-q [DIR]">Tool</ExternalLegacyApplication></ExternalUninstall>""")
+        self.assertEqual(self.install(packed).stdout, success)
+        self.assertEqual((self.target / "words").read_text(), f"--all -q {self.place}\n")
+        self.assertNotIn("Tool 2", self.registry())
 
     def test_product_inside_another_one(self):
         inner = self.pack("<FN Dest='[DIR]'>part</FN>", {"part": "1"}, name="Part", archive=True).read_bytes()
