@@ -71,3 +71,9 @@ void wxCustomRadioButton::DoSetSize(int x, int y, int width, int height, int fla
     wxRadioButton::DoSetSize(x, y, width, height, flags);
     if (label_) label_->Move(label_->GetPosition() + GetPosition() - before);
 }
+
+void wxCustomRadioButton::DoSetToolTipText(const wxString& tip)
+{
+    wxRadioButton::DoSetToolTipText(tip);
+    label_->SetToolTip(tip);
+}

@@ -80,6 +80,7 @@ class wxCustomRadioButton final : public FadingControl<wxRadioButton>, public wx
 
   private:
     void DoSetSize(int x, int y, int width, int height, int flags) override;
+    void DoSetToolTipText(const wxString& tip) override;
 
     // It can't be a child: this toolkit's radio buttons hold none.
     wxWeakRef<wxStaticText> label_;
