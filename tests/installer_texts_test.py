@@ -12,7 +12,7 @@ import termios
 import time
 import unittest
 
-from harness import InstallerTest, main, programs
+from harness import InstallerWindowTest, main, programs, wait_for
 
 licence = r"{\rtf1{\colortbl;\red0\green0\blue255;}{\pard You {\b must} pay 5 \u8364?\par}}"
 
@@ -48,8 +48,8 @@ class Terminal:
         os.close(self.slave)
 
 
-class Texts(InstallerTest):
-    def start(self, controls, **texts):
+class Texts(InstallerWindowTest):
+    def pack(self, controls, **texts):
         description, files = self.folder / "description", self.folder / "files"
         for folder in (description, files):
             folder.mkdir()
@@ -66,7 +66,11 @@ class Texts(InstallerTest):
         (files / "a").write_text("a")
         done = self.run_program(programs / "pack_installer", description, files, "packed")
         self.assertEqual(done.returncode, 0, done.stderr)
-        terminal = Terminal([*self.as_root, self.folder / "packed", "-gui=0"], self.environment())
+        return self.folder / "packed"
+
+    def start(self, controls, **texts):
+        """On a terminal."""
+        terminal = Terminal([*self.as_root, self.pack(controls, **texts), "-gui=0"], self.environment())
         self.addCleanup(terminal.end)
         return terminal
 
@@ -99,6 +103,19 @@ class Texts(InstallerTest):
                 self.assertEqual(terminal.process.wait(10), 1)
                 self.assertTrue(terminal.echoes())
                 self.assertFalse((self.folder / "t").exists())
+
+    def test_links_leave_the_page_alone(self):
+        packed = self.pack("<HtmlEditText x='0' y='0' w='400' h='200'>html</HtmlEditText>",
+                           html="<a href='/etc/hostname'>a file</a><br><a href='https://host/x_y'>a page</a>")
+        installer = self.start_installer(installer=packed)
+        window = installer.window()
+        window.move(600, 400)
+        page = wait_for(lambda: (picture := window.picture()).pixel(200, 150) == (255, 255, 255) and picture, "page")
+        window.click(25, 18)
+        window.click(25, 33)
+        installer.window("Warning").key("Return")  # nobody's browser: this runs as root
+        window.move(600, 400)
+        wait_for(lambda: window.picture().rgb == page.rgb, "the same page")
 
 
 if __name__ == "__main__":

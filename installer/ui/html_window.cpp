@@ -1,11 +1,11 @@
 #include "installer/ui/html_window.h"
 
+#include "installer/ui/main_frame.h"
 #include "installer/ui/open_link.h"
 #include "installer/ui/wx_text.h"
 
-wxCustomHtmlWindow::wxCustomHtmlWindow(wxWindow* parent, Installer& installer, int id, wxPoint position,
-                                       wxSize size)
-    : wxHtmlWindow(parent, id, position, size, wxHW_SCROLLBAR_AUTO | wxHW_NO_SELECTION), installer_(installer)
+wxCustomHtmlWindow::wxCustomHtmlWindow(MainFrame& frame, int id, wxPoint position, wxSize size)
+    : wxHtmlWindow(frame.panel(), id, position, size, wxHW_SCROLLBAR_AUTO | wxHW_NO_SELECTION), frame_(frame)
 {
 }
 
@@ -15,5 +15,5 @@ void wxCustomHtmlWindow::OnLinkClicked(const wxHtmlLinkInfo& link)
     if (address.StartsWith("#"))
         ScrollToAnchor(address.Mid(1));
     else
-        openLink(installer_, toUtf8(address));
+        openLink(frame_, toUtf8(address));
 }

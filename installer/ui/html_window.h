@@ -1,14 +1,14 @@
 #pragma once
 
-#include "installer/engine/installer.h"
-
 #include <wx/html/htmlwin.h>
+
+class MainFrame;
 
 // A page of HTML from the payload. Links open in the user's browser; the page itself loads nothing.
 class wxCustomHtmlWindow : public wxHtmlWindow
 {
   public:
-    wxCustomHtmlWindow(wxWindow* parent, Installer& installer, int id, wxPoint position, wxSize size);
+    wxCustomHtmlWindow(MainFrame& frame, int id, wxPoint position, wxSize size);
 
   private:
     void OnLinkClicked(const wxHtmlLinkInfo& link) override;
@@ -17,5 +17,5 @@ class wxCustomHtmlWindow : public wxHtmlWindow
         return wxHTML_BLOCK;
     }
 
-    Installer& installer_;
+    MainFrame& frame_;
 };

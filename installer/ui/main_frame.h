@@ -49,6 +49,7 @@ class MainFrame : public wxFrame
     MainFrame(WxGUI& ui, Installer& installer, wxSize pageSize, bool hasCaption);
     ~MainFrame() override;
 
+    WxGUI& ui() const { return ui_; }
     Installer& installer() const { return installer_; }
     VariableManager& variables() const { return *installer_.getVariableManager(); }
     wxPanel* panel() const { return panel_; } // the parent of all controls

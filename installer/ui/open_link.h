@@ -1,9 +1,9 @@
 #pragma once
 
-#include "installer/engine/installer.h"
-
 #include <string>
 
-// Opens a page or writes a letter, with the user's own programs. Nothing happens for other addresses: a text
-// may not start programs or show files.
-void openLink(Installer& installer, const std::string& address);
+class MainFrame;
+
+// Opens a page or begins a letter with the user's own programs, once the click has been dealt with. Nothing
+// happens for other addresses: a text may not start programs or show files.
+void openLink(MainFrame& frame, const std::string& address);

@@ -39,7 +39,7 @@ std::size_t textStart(const std::string& page)
 
 wxWindow* createHtmlView(MainFrame& frame, const LongText& content, int id, wxPoint position, wxSize size)
 {
-    auto* view = new wxCustomHtmlWindow(frame.panel(), frame.installer(), id, position, size);
+    auto* view = new wxCustomHtmlWindow(frame, id, position, size);
     if (content.style.fontSize > 0) view->SetStandardFonts(content.style.fontSize);
     std::string page = content.text;
     if (content.style.isMarkdown) {
