@@ -174,7 +174,13 @@ PageControl* MainFrame::findControl(std::string_view name)
 
 void MainFrame::showControl(PageControl& control, bool show)
 {
-    if (show && !control.window && control.IsOk()) createStaticBitmap(control);
+    if (show && !control.window && !control.shown) {
+        if (control.IsOk())
+            createStaticBitmap(control);
+        else
+            createControlWindow(*this, control);
+    }
+    control.shown = control.shown || show;
     if (control.window && control.window->IsShown() != show) control.window->Show(show);
 }
 

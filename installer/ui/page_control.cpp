@@ -153,11 +153,16 @@ PageControl createPageControl(MainFrame& frame, const DialogControlRecord& recor
         if (picture.IsOk()) static_cast<wxBitmap&>(control) = wxBitmap(picture);
         return control;
     }
-    control.window = createWindow(frame, record, control);
-    if (!control.window) return control;
-    control.window->Hide();
-    if (frame.installer().isThemeApplied()) applyColours(record, *control.window);
+    createControlWindow(frame, control);
     return control;
+}
+
+void createControlWindow(MainFrame& frame, PageControl& control)
+{
+    control.window = createWindow(frame, *control.record, control);
+    if (!control.window) return;
+    control.window->Hide();
+    if (frame.installer().isThemeApplied()) applyColours(*control.record, *control.window);
 }
 
 void placePageControl(const MainFrame& frame, const DialogControlRecord& record, PageControl& control)

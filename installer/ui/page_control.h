@@ -21,6 +21,7 @@ struct PageControl : wxBitmap {
     int width = 0; // of a picture: 0 takes its own, scaled
     int height = 0;
     wxWindow* window = nullptr; // null for pictures and long texts until they are shown
+    bool shown = false;         // once, or at least that was tried
     LimitedText<200> name;
     ConditionText condition;
     int horizontal = alignUnset;
@@ -29,6 +30,8 @@ struct PageControl : wxBitmap {
 
 // Takes one id, also when no window could be made. The control is hidden.
 PageControl createPageControl(MainFrame& frame, const DialogControlRecord& record, int& nextId);
+// Also for a long text whose condition didn't hold before.
+void createControlWindow(MainFrame& frame, PageControl& control);
 // Where the record puts the control on the page as large as it is now.
 void placePageControl(const MainFrame& frame, const DialogControlRecord& record, PageControl& control);
 
