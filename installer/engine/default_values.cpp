@@ -45,6 +45,7 @@ struct DefaultValuesReader::DataType {
 
 const DefaultValuesReader::DataType DefaultValuesReader::DataType::all[] = {
     {"registry", &DefaultValuesReader::readRegistry, true},
+    {"registry_match", &DefaultValuesReader::matchRegistry},
     {"installvar", &DefaultValuesReader::readOtherLog},
     {"install_app", &DefaultValuesReader::findApplication},
     {"value", &DefaultValuesReader::expandDollars},
@@ -194,6 +195,33 @@ void DefaultValuesReader::readRegistry(Variable& variable)
         return;
     }
     if (variable.usual && variable.current.empty()) store(variable, variable.usual, nullptr, variable.usual);
+}
+
+void DefaultValuesReader::matchRegistry(Variable& variable)
+{
+    const auto textOf = [&](const char* attribute) {
+        const char* text = variable.element.get(attribute);
+        return std::string(text ? text : "");
+    };
+    const std::string place = textOf("RegPlace"), path = textOf("RegKey"), key = textOf("MatchKey");
+    if (place.empty() || path.empty() || key.empty()) {
+        PConsole::print(log_,
+                        "WARNING: Missing required attributes 'RegPlace', 'RegKey' and/or 'MatchKey' for "
+                        "registry value extraction (Variable: [%s])",
+                        variable.name);
+        return;
+    }
+    constexpr int nothingMatches = 2;
+    std::string text;
+    const auto error = getWinRegStrMatch(place, path, {key, textOf("MatchValueName"), textOf("MatchValue")},
+                                         variable.text, text);
+    if (error && error.getCode() != nothingMatches)
+        PConsole::print(log_, "ERROR: Failed reading registry for registry_match value: %s",
+                        error.toString().c_str());
+    else if (!text.empty())
+        store(variable, text.c_str(), nullptr, text.c_str());
+    else if (variable.usual && variable.current.empty())
+        store(variable, variable.usual, nullptr, variable.usual);
 }
 
 void DefaultValuesReader::readOtherLog(Variable& variable)

@@ -44,6 +44,7 @@ class DefaultValuesReader
 
     static void keepChoice(Variable& variable, const std::string& followed);
     void readRegistry(Variable& variable);
+    void matchRegistry(Variable& variable);
     void readOtherLog(Variable& variable);
     void findApplication(Variable& variable);
     void expandDollars(Variable& variable);

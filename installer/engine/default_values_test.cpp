@@ -1,5 +1,7 @@
 #include "installer/engine/described_installer.h"
+#include "installer/engine/registry_values.h"
 #include "platform/environment.h"
+#include "tests/scratch_folder.h"
 #include "utility/files.h"
 
 #include <gtest/gtest.h>
@@ -78,6 +80,34 @@ TEST_F(DefaultValues, ComeFromManyPlaces)
          {"missing \"Type\" and \"Name\" attribute! (Value index: 20)", "trigger type in DefValues: UI",
           "Insufficient trigger", "Unrecognized tag type \"Other\"", "initializing value DATA2"})
         EXPECT_TRUE(installer->logged.has(warning)) << warning;
+}
+
+TEST_F(DefaultValues, ComeFromTheRegistry)
+{
+    const scratch_folder scratch;
+    platform::override_environment("ZANTOR_REGISTRY", scratch.path());
+    int created = 0;
+    for (const auto& [key, type, name, data] :
+         std::vector<std::array<const char*, 4>>{{"Software/MyProduct", "", "Dir", "/none"},
+                                                 {"Software/Product 1", "", "Kind", "old"},
+                                                 {"Software/Product 1", "", "Dir", "/1"},
+                                                 {"Software/Product \xc3\xa9", "", "Kind", "new"},
+                                                 {"Software/Product \xc3\xa9", "", "Dir", "/2"},
+                                                 {"Software/Product \xc3\xa9", "REG_DWORD", "Number", "ff"}})
+        ASSERT_EQ(writeRegistryValue("HKEY_LOCAL_MACHINE", key, type, name, data, created), 0);
+    const std::string match = " DataType='registry_match' RegPlace='HKEY_LOCAL_MACHINE' RegKey='Software' ";
+    start("<Value Name='FIRST'" + match + "MatchKey='Product .'>Dir</Value><Value Name='NEW'" + match +
+          "MatchKey='Product .' MatchValueName='Kind' MatchValue='n.*'>Dir</Value><Value Name='NONE'" +
+          match + "MatchKey='Prod' Default='usual'>Dir</Value><Value Name='BAD'" + match +
+          "MatchKey='(' Default='usual'>Dir</Value>" + R"(
+<Value Name="NUMBER" DataType="registry" RegPlace="HKEY_LOCAL_MACHINE" RegKey="Software/Product*">Number</Value>
+<Trigger Type="ReadRegistry" Variable="READ" Value="Dir">HKEY_LOCAL_MACHINE/Software/Product 1</Trigger>)");
+    installer->initDefaultValues();
+    constexpr const char* cases[][2] = {{"FIRST", "/1"}, {"NEW", "/2"},    {"NONE", "usual"},
+                                        {"BAD", "usual"},     {"NUMBER", "FF"}, {"READ", "/1"}};
+    for (const auto& test : cases)
+        EXPECT_EQ(value(test[0]), test[1]) << test[0];
+    EXPECT_TRUE(installer->logged.has("ERROR: Failed reading registry for registry_match value"));
 }
 
 TEST_F(DefaultValues, FollowTheCommandLine)

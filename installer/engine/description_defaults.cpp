@@ -1,6 +1,7 @@
 #include "installer/engine/default_values.h"
 #include "installer/engine/description_element.h"
 #include "installer/engine/installer.h"
+#include "installer/engine/material_library_folder.h"
 #include "utility/same_text.h"
 
 #include <algorithm>
@@ -18,6 +19,7 @@ int Installer::readDefaultValues(const PXML& tree)
 int Installer::initDefaultValues()
 {
     int result = readDefaultValues(description_);
+    if (!isUninstaller()) offerMaterialLibraryFolder();
     if (!isUninstaller() && result == 0 && !configFile_.empty()) {
         PXML answers;
         if (auto error = answers.ParseFileStrict(configFile_.c_str(), 127)) {
@@ -34,6 +36,17 @@ int Installer::initDefaultValues()
             excludedVariables_.push_back({slot.value.name.view(), excludeFromLog | excludeFromAnswers});
     if (log_ && logLevel_ > 1) listVariables();
     return result;
+}
+
+void Installer::offerMaterialLibraryFolder()
+{
+    const char* variable = controlVariableName(ControlVariable::mtllibDldDir);
+    if (variables_.getVariable(variable, nullptr) != VariableSource::stored) return;
+    std::string folder;
+    if (const auto error = getPathToMTLLib(folder))
+        PConsole::print(log_, "ERROR: failed to obtain default material library path: %s",
+                        error.toString().c_str());
+    if (!folder.empty()) variables_.setValue("MTLLIB_DOWNLOAD_DIR", folder.c_str());
 }
 
 void Installer::applyCommandLineVariables()

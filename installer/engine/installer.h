@@ -6,6 +6,7 @@
 #include "installer/engine/exchange_info.h"
 #include "installer/engine/file_set.h"
 #include "installer/engine/saved_product.h"
+#include "installer/engine/material_library_download.h"
 #include "installer/engine/system_operations.h"
 #include "installer/engine/text_line_list.h"
 #include "installer/engine/variable_manager.h"
@@ -79,7 +80,7 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     virtual int cleanupRemoval(InstallerUI& ui);
     virtual TUtils::ErrorCode installEmbedded(const char* alias, InstallerUI& ui);
     virtual int downloadMaterialLibrary(InstallerUI& ui);
-    virtual void abortMaterialLibraryDownload() {}
+    virtual void abortMaterialLibraryDownload();
     virtual int createConfigFile(InstallerUI* ui); // after an installation
     virtual int preUninstall(InstallerUI& ui);
     virtual void showCleanupLog(InstallerUI* ui);
@@ -242,6 +243,7 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
                               const std::vector<std::string>& lines);
     void replaceInVariable(const TriggerRecord& trigger);
     void initColourTheme();
+    void offerMaterialLibraryFolder();
     void listVariables(); // in the log, without passwords
 
     bool getUninstallCommand(std::string& program, std::string& arguments);
@@ -341,4 +343,5 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     std::atomic<bool> installationFailed_ = false;
     TextLineList ownReport_;
     TextLineList* operationReport_ = &ownReport_;
+    MtlLibDownloadImpl materialLibraryDownload_;
 };

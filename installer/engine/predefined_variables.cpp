@@ -1,6 +1,6 @@
 #include "installer/engine/installer.h"
+#include "installer/engine/proxy_settings.h"
 #include "installer/engine/system_directories.h"
-#include "platform/environment.h"
 #include "platform/path.h"
 #include "utility/path.h"
 #include "utility/same_text.h"
@@ -33,6 +33,15 @@ std::string fileNameOf(const std::string& path)
     return std::string(TUtils::getFileName(path.c_str()).view());
 }
 
+ProxySettings proxySettings(PConsole* log)
+{
+    ProxySettings settings;
+    if (const auto error = getSystemProxySettings(settings))
+        PConsole::print(log, "WARNING: Failed to obtain system proxy settings: ErrorCode(%d): %s",
+                        error.getCode(), error.toString().c_str());
+    return settings;
+}
+
 } // namespace
 
 bool Installer::getPredefinedVariable(const char* name, std::string* value)
@@ -56,10 +65,8 @@ bool Installer::getPredefinedVariable(const char* name, std::string* value)
         {"TEMP_DIR", [](const Installer&) { return platform::temporary_directory(); }},
         {"WX_PORT", [](const Installer&) -> std::string { return "win"; }},
         {"OPERATING_SYSTEM", [](const Installer&) -> std::string { return "win"; }},
-        {"OS_HTTP_PROXY",
-         [](const Installer&) { return platform::get_environment("http_proxy").value_or(""); }},
-        {"OS_HTTPS_PROXY",
-         [](const Installer&) { return platform::get_environment("https_proxy").value_or(""); }},
+        {"OS_HTTP_PROXY", [](const Installer& installer) { return proxySettings(installer.log_).http; }},
+        {"OS_HTTPS_PROXY", [](const Installer& installer) { return proxySettings(installer.log_).https; }},
     };
     for (const Variable& variable : variables)
         if (sameIgnoringCase(name, variable.name)) {

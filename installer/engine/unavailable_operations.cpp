@@ -4,10 +4,6 @@
 
 void Installer::showSplashScreen(InstallerUI&) {}
 
-int Installer::downloadMaterialLibrary(InstallerUI&)
-{
-    return -1;
-}
 int Installer::createConfigFile(InstallerUI*)
 {
     return 0;
