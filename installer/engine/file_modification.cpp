@@ -36,44 +36,19 @@ bool standsAt(const std::vector<Line>& lines, std::size_t at, const std::vector<
                       [](const std::string& text, const Line& line) { return line.text == text; });
 }
 
-// Copies the text; behind each anchor `change` may add to it, or skip lines by moving on.
-template <typename Change>
-bool walk(std::string& text, const std::vector<InsertionGroup>& groups, Change change)
-{
-    const std::vector<Line> lines = linesOf(text);
-    std::string result;
-    std::size_t at = 0, done = 0;
-    const auto copy = [&](std::size_t count) {
-        for (; count > 0; --count, ++at)
-            result.append(lines[at].text).append(lines[at].end);
-    };
-    for (const InsertionGroup& group : groups) {
-        while (at < lines.size() && !standsAt(lines, at, group.anchor))
-            copy(1);
-        if (!standsAt(lines, at, group.anchor)) break;
-        copy(group.anchor.size());
-        if (change(lines, at, group, result)) ++done;
-    }
-    copy(lines.size() - at);
-    text = std::move(result);
-    return done == groups.size();
-}
-
 enum class Outcome { done, failed, nothing };
 
-// Reads both files and writes the target whole, or not at all.
-template <typename Change>
-Outcome modify(const std::string& target, const std::string& source, Change change)
+Outcome modify(const std::string& target, const std::string& source,
+               bool (FileLineModifier::*change)(const std::vector<InsertionGroup>& groups))
 {
-    FileBytes groupFile, file;
+    FileBytes groupFile;
     std::vector<InsertionGroup> groups;
+    FileLineModifier file;
     if (InstallerFileUtils::readFileBuf(source.c_str(), groupFile) ||
-        !readInsertionGroups(groupFile.view(), groups) ||
-        InstallerFileUtils::readFileBuf(target.c_str(), file))
+        !readInsertionGroups(groupFile.view(), groups) || !file.open(target))
         return Outcome::failed;
-    std::string text(file.view());
-    const bool isComplete = change(text, groups);
-    if (text != file.view() && platform::replace_file(target, text) != 0) return Outcome::failed;
+    const bool isComplete = (file.*change)(groups);
+    if (!file.save()) return Outcome::failed;
     return isComplete ? Outcome::done : Outcome::nothing;
 }
 
@@ -107,9 +82,46 @@ bool readInsertionGroups(std::string_view source, std::vector<InsertionGroup>& g
     return !groups.empty();
 }
 
-bool applyInsertions(std::string& text, const std::vector<InsertionGroup>& groups)
+bool FileLineModifier::open(const std::string& path)
 {
-    return walk(text, groups, [](const auto& lines, std::size_t at, const auto& group, std::string& result) {
+    FileBytes file;
+    if (InstallerFileUtils::readFileBuf(path.c_str(), file)) return false;
+    path_ = path;
+    text_ = old_ = file.view();
+    return true;
+}
+
+bool FileLineModifier::save() const
+{
+    return text_ == old_ || platform::replace_file(path_, text_) == 0;
+}
+
+// Copies the text; behind each anchor `change` may add to it, or skip lines by moving on.
+template <typename Change>
+bool FileLineModifier::walk(const std::vector<InsertionGroup>& groups, Change change)
+{
+    const std::vector<Line> lines = linesOf(text_);
+    std::string result;
+    std::size_t at = 0, done = 0;
+    const auto copy = [&](std::size_t count) {
+        for (; count > 0; --count, ++at)
+            result.append(lines[at].text).append(lines[at].end);
+    };
+    for (const InsertionGroup& group : groups) {
+        while (at < lines.size() && !standsAt(lines, at, group.anchor))
+            copy(1);
+        if (!standsAt(lines, at, group.anchor)) break;
+        copy(group.anchor.size());
+        if (change(lines, at, group, result)) ++done;
+    }
+    copy(lines.size() - at);
+    text_ = std::move(result);
+    return done == groups.size();
+}
+
+bool FileLineModifier::applyInsertions(const std::vector<InsertionGroup>& groups)
+{
+    return walk(groups, [](const auto& lines, std::size_t at, const auto& group, std::string& result) {
         if (group.inserted.empty()) return true;
         const std::string end(!lines.empty() && !lines[0].end.empty() ? lines[0].end : "\n");
         const bool isOpen = !result.empty() && !result.ends_with('\n'); // the file's last line
@@ -119,9 +131,9 @@ bool applyInsertions(std::string& text, const std::vector<InsertionGroup>& group
     });
 }
 
-bool removeInsertions(std::string& text, const std::vector<InsertionGroup>& groups)
+bool FileLineModifier::removeInsertions(const std::vector<InsertionGroup>& groups)
 {
-    return walk(text, groups, [](const auto& lines, std::size_t& at, const auto& group, std::string& result) {
+    return walk(groups, [](const auto& lines, std::size_t& at, const auto& group, std::string& result) {
         const std::size_t count = group.inserted.size();
         if (count == 0) return true;
         if (count > lines.size() - at) return false;
@@ -141,7 +153,7 @@ bool Installer::modifyFileAddAfter(const char* target, const char* source, TUtil
     Outcome outcome = Outcome::failed;
     // The log has to name both.
     if (!breaksActionLog(target) && !breaksActionLog(source))
-        outcome = modify(target, source, applyInsertions);
+        outcome = modify(target, source, &FileLineModifier::applyInsertions);
     const bool done = outcome != Outcome::failed;
     if (done && undo) undo->appendFormat("ADDAFTER\t%s\t%s", target, source);
     const char* text = outcome == Outcome::done ? "Modifying " : "Missing modification source ";
@@ -154,7 +166,7 @@ bool Installer::undoFileModification(const char* undo, InstallerUI* ui)
     const auto [target, source] = splitRecord(files);
     Outcome outcome = Outcome::nothing;
     if (TUtils::sameIgnoringCase(command, "ADDAFTER"))
-        outcome = modify(std::string(target), std::string(source), removeInsertions);
+        outcome = modify(std::string(target), std::string(source), &FileLineModifier::removeInsertions);
     const char* text =
         outcome == Outcome::done ? "Undoing modifications to " : "Missing modification source in ";
     return reportChange(outcome != Outcome::failed, text, "ERROR undoing modifications to ",

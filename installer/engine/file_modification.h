@@ -16,7 +16,25 @@ struct InsertionGroup {
 // a file that ends too early or holds no group.
 bool readInsertionGroups(std::string_view source, std::vector<InsertionGroup>& groups);
 
-// False when a group has no place in the text; those before it are done.
-bool applyInsertions(std::string& text, const std::vector<InsertionGroup>& groups);
-// Leaves inserted lines that somebody has edited since then.
-bool removeInsertions(std::string& text, const std::vector<InsertionGroup>& groups);
+// Somebody's text file that gets such lines or loses them again.
+class FileLineModifier
+{
+  public:
+    FileLineModifier() = default;
+    explicit FileLineModifier(std::string text) : old_(text), text_(std::move(text)) {}
+
+    bool open(const std::string& path);
+    // False when a group has no place in the text; those before it are done.
+    bool applyInsertions(const std::vector<InsertionGroup>& groups);
+    // Leaves inserted lines that somebody has edited since then.
+    bool removeInsertions(const std::vector<InsertionGroup>& groups);
+    const std::string& text() const { return text_; }
+    bool save() const; // whole, or the file stays as it was
+
+  private:
+    template <typename Change>
+    bool walk(const std::vector<InsertionGroup>& groups, Change change);
+
+    std::string path_;
+    std::string old_, text_;
+};

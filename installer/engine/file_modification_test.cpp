@@ -17,15 +17,15 @@ TEST(FileModification, InsertsAndTakesBack)
     std::vector<InsertionGroup> groups;
     ASSERT_TRUE(readInsertionGroups("2 lines\r\na\r\nb\r\n2\r\nnew 1\r\nnew 2\r\n1\nc\n1\nlast", groups));
     for (const auto& one : cases) {
-        std::string text = one.before;
-        EXPECT_EQ(applyInsertions(text, groups), one.complete) << one.before;
-        EXPECT_EQ(text, one.after);
-        removeInsertions(text, groups);
-        EXPECT_EQ(text, one.before);
+        FileLineModifier file(one.before);
+        EXPECT_EQ(file.applyInsertions(groups), one.complete) << one.before;
+        EXPECT_EQ(file.text(), one.after);
+        file.removeInsertions(groups);
+        EXPECT_EQ(file.text(), one.before);
     }
-    std::string edited = "a\nb\nnew 1\nmine\nc\nlast\n";
-    removeInsertions(edited, groups);
-    EXPECT_EQ(edited, "a\nb\nnew 1\nmine\nc\n");
+    FileLineModifier edited("a\nb\nnew 1\nmine\nc\nlast\n");
+    edited.removeInsertions(groups);
+    EXPECT_EQ(edited.text(), "a\nb\nnew 1\nmine\nc\n");
 }
 
 TEST(FileModification, RefusesDamagedGroups)
