@@ -19,9 +19,9 @@ int usableRange(int range)
 
 wxCustomProgressBar::wxCustomProgressBar(wxWindow* parent, int id, int range, wxPoint position, wxSize size,
                                          long style, int capRadius)
-    : wxPanel(parent, id, position, size, style, "panel"), parentBackground_(parent->GetBackgroundColour()),
-      trackColour_(GetBackgroundColour()), fillColour_(GetForegroundColour()), capRadius_(capRadius),
-      range_(usableRange(range))
+    : PassivePanel(parent, id, position, size, style, "panel"),
+      parentBackground_(parent->GetBackgroundColour()), trackColour_(GetBackgroundColour()),
+      fillColour_(GetForegroundColour()), capRadius_(capRadius), range_(usableRange(range))
 {
     SetBackgroundStyle(wxBG_STYLE_PAINT);
     Bind(wxEVT_PAINT, [this](wxPaintEvent&) {

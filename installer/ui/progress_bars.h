@@ -1,10 +1,10 @@
 #pragma once
 
 #include "installer/engine/dialog_elements.h"
+#include "installer/ui/passive_panel.h"
 
 #include <wx/bitmap.h>
 #include <wx/gauge.h>
-#include <wx/panel.h>
 
 // The installation's progress, whichever bar shows it.
 class ProgressBarInterface
@@ -18,7 +18,7 @@ class ProgressBarInterface
 };
 
 // A rounded, shaded track that fills in the bar's own foreground colour.
-class wxCustomProgressBar : public wxPanel, public ProgressBarInterface
+class wxCustomProgressBar : public PassivePanel, public ProgressBarInterface
 {
   public:
     wxCustomProgressBar(wxWindow* parent, int id, int range, wxPoint position, wxSize size, long style,
@@ -28,8 +28,6 @@ class wxCustomProgressBar : public wxPanel, public ProgressBarInterface
     void SetRange(int range) override;
     int GetValue() const override { return value_; }
     void SetValue(int value) override;
-    bool AcceptsFocus() const override { return false; }
-    bool AcceptsFocusFromKeyboard() const override { return false; }
 
   protected:
     virtual void Draw(wxDC& dc);

@@ -3,6 +3,7 @@
 #include "installer/markup/markdown_parser.h"
 #include "installer/markup/plain_text_translator.h"
 #include "installer/ui/html_window.h"
+#include "installer/ui/passive_panel.h"
 #include "installer/ui/payload_text.h"
 #include "installer/ui/rich_edit_translator.h"
 #include "installer/ui/rtf_callback.h"
@@ -162,7 +163,7 @@ wxWindow* createTextView(MainFrame& frame, const DialogControlRecord& record, in
         isBold |= is("bold");
         isItalic |= is("italics");
     }
-    auto* panel = new wxPanel(frame.panel(), id, position, size, wxTAB_TRAVERSAL | wxBORDER_NONE);
+    auto* panel = new PassivePanel(frame.panel(), id, position, size, wxTAB_TRAVERSAL | wxBORDER_NONE);
     // The window finds the texts that it changes by this name.
     auto* label = new wxStaticText(panel, wxID_ANY, "", wxDefaultPosition, size, style,
                                    "WrappedStaticText_PrivateName");
