@@ -117,6 +117,16 @@ class Texts(InstallerWindowTest):
         window.move(600, 400)
         wait_for(lambda: window.picture().rgb == page.rgb, "the same page")
 
+    def test_text_that_is_chosen_later(self):
+        packed = self.pack("""<PlainEditText Condition="'[KEY]'=='1'" x="0" y="0" w="400" h="200">text</PlainEditText>
+          <Button Action="[KEY]='1'" x="500" y="0" w="100" h="40">Show</Button>""", text="Here")
+        window = self.start_installer(installer=packed).window()
+        window.move(600, 400)
+        wait_for(lambda: window.picture().pixel(550, 5) != window.picture().pixel(200, 150), "button")
+        self.assertNotEqual(window.picture().pixel(200, 150), (255, 255, 255))
+        window.click(550, 20)
+        wait_for(lambda: window.picture().pixel(200, 150) == (255, 255, 255), "text")
+
 
 if __name__ == "__main__":
     main()

@@ -125,7 +125,6 @@ void showScrollbar(wxWindow& view)
 wxWindow* createLongTextView(MainFrame& frame, const DialogControlRecord& record, int id, wxPoint position,
                              wxSize size)
 {
-    if (frame.variables().evaluateCondition(record.condition.c_str()) == 0) return nullptr;
     LongText content;
     content.text = loadPayloadText(frame.installer(), record.text.c_str());
     if (content.text.empty()) return nullptr;
