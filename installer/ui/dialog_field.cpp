@@ -1,39 +1,97 @@
 #include "installer/ui/dialog_field.h"
 
 #include "installer/ui/main_frame.h"
+#include "installer/ui/theme.h"
 #include "installer/ui/ui_scale.h"
+#include "installer/ui/wx_text.h"
+#include "utility/same_text.h"
 
-DialogField::DialogField(int index, const DialogFieldRecord& record)
-    : gap_(px(8)), index_(index), record_(record)
+DialogField::DialogField(MainFrame& owner, const DialogFieldRecord& record)
+    : owner_(owner), record_(record), gap_(px(8))
 {
+}
+
+void DialogField::create(int x, int& y, int& nextId)
+{
+    top_ = y;
+    createControls(x, y, nextId);
+    updateLayout(y);
+    raiseControls();
 }
 
 void DialogField::destroyControls()
 {
-    discard(mainControl_);
+    for (wxWindow*& control : controls_)
+        discard(control);
+    controls_.clear();
+}
+
+void DialogField::updateLayout(int& y)
+{
+    const bool show = holds(record_.condition);
+    if (show) {
+        for (wxWindow* control : controls_)
+            control->Move(control->GetPosition() + wxPoint(0, y - top_));
+        top_ = y;
+        y += height_;
+    }
+    setShown(show);
 }
 
 void DialogField::setEnabled(bool enable)
 {
     enabled_ = enable;
-    if (mainControl_) mainControl_->Enable(enable);
+    for (wxWindow* control : controls_)
+        if (control->IsThisEnabled() != enable) control->Enable(enable);
+}
+
+void DialogField::setShown(bool show)
+{
+    shown_ = show;
+    for (wxWindow* control : controls_)
+        control->Show(show);
 }
 
 void DialogField::raiseControls()
 {
-    if (shown_ && mainControl_) mainControl_->Raise();
+    for (wxWindow* control : controls_)
+        control->Raise();
 }
 
-void DialogField::computePosition(int& x, int& y) const
+bool DialogField::holds(const ConditionText& condition) const
 {
-    if (!owner_) return;
-    const wxSize page = owner_->getPageSize();
+    return owner_.variables().evaluateCondition(condition.c_str()) != 0; // a faulty one is true
+}
+
+std::string DialogField::value() const
+{
+    std::string text;
+    owner_.variables().getValue(record_.variable.c_str(), text);
+    return text;
+}
+
+void DialogField::changeValue(const char* text, wxWindow* refocused)
+{
+    std::string old;
+    const VariableSource source = owner_.variables().getValue(record_.variable.c_str(), old);
+    if (!VariableManager::isValueResultOk(source) || TUtils::sameIgnoringCase(old, text)) return;
+    owner_.variables().setValue(record_.variable.c_str(), text);
+    owner_.variableChanged(record_.variable.c_str(), refocused);
+}
+
+wxString DialogField::tooltip() const
+{
+    return toWx(record_.tooltip.empty() ? record_.description.view() : record_.tooltip.view());
+}
+
+wxFont DialogField::makeFont(int usualWeight) const
+{
     const ElementLayout& layout = record_.layout;
-    if (layout.x > 0) x = layout.horizontal == alignRight ? page.x - px(layout.x) : px(layout.x);
-    if (layout.y > 0) y = layout.vertical == alignBottom ? page.y - px(layout.y) : px(layout.y);
+    return MakeFont(layout.fontSize == -1 ? 15 : layout.fontSize,
+                    layout.fontWeight == weightUnset ? usualWeight : layout.fontWeight, owner_.panel());
 }
 
-DialogFieldPtr createDialogField(MainFrame&, const DialogFieldRecord&, int, int&, int&, int, bool)
+bool DialogField::isThemed() const
 {
-    return nullptr; // no kind of field is there yet
+    return owner_.installer().isThemeApplied();
 }

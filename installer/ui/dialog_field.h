@@ -4,7 +4,10 @@
 #include "installer/ui/discard.h"
 
 #include <memory>
+#include <string>
+#include <vector>
 #include <wx/event.h>
+#include <wx/font.h>
 #include <wx/window.h>
 
 class MainFrame;
@@ -14,41 +17,47 @@ class MainFrame;
 class DialogField : public wxEvtHandler
 {
   public:
-    DialogField(int index, const DialogFieldRecord& record);
+    // Lengths in the record are pixels here.
+    DialogField(MainFrame& owner, const DialogFieldRecord& record);
 
-    // From a control that was registered with MainFrame::addFieldId.
-    virtual void onControlEvent(wxCommandEvent& event) = 0;
-    // At the left edge x and the top y, which moves on below the field if it is shown.
-    virtual void createControls(int x, int& y, int& nextId, bool shown) = 0;
+    void create(int x, int& y, int& nextId); // its controls; y moves on below the field if it is shown
     virtual void destroyControls();
+    // From a control that was registered with MainFrame::addFieldId.
+    virtual void onControlEvent(wxCommandEvent&) {}
+    virtual void loadValue() {}  // from the variable
+    virtual void storeValue() {} // into it
+    virtual bool validate() { return true; }
+    // By its condition hides the field, or places it at y and moves y on.
+    virtual void updateLayout(int& y);
     virtual void setEnabled(bool enable);
+    virtual void setShown(bool show);
     virtual void raiseControls();
-    virtual void loadValue() = 0;  // from the variable
-    virtual void storeValue() = 0; // into it
-    // Hides the field, or places it at y and moves y on, by its condition.
-    virtual void updateLayout(int& y) = 0;
-    virtual bool validate() = 0;
-    virtual void setShown(bool show) = 0;
 
     const DialogFieldRecord& record() const { return record_; }
-    void setOwner(MainFrame* owner) { owner_ = owner; }
 
   protected:
-    void computePosition(int& x, int& y) const; // the field's own, if the description gives one
+    virtual void createControls(int x, int y, int& nextId) = 0; // each with the next id
 
-    const int gap_;
-    const int index_; // in the dialog's list
+    bool holds(const ConditionText& condition) const;
+    std::string value() const;                               // of the variable
+    void changeValue(const char* text, wxWindow* refocused); // by the user
+    wxString tooltip() const;
+    wxFont makeFont(int usualWeight) const;
+    bool isThemed() const;
+    Colour colour(ColourSlot slot) const { return record_.layout.colours[slot]; }
+
+    MainFrame& owner_;
+    const DialogFieldRecord record_;
+    const int gap_; // between its controls
+    std::vector<wxWindow*> controls_;
+    int top_ = 0;
+    int height_ = 0; // with the space below
     bool shown_ = false;
     bool enabled_ = true;
-    wxWindow* mainControl_ = nullptr;
-    int height_ = 0; // with the space below
-    MainFrame* owner_ = nullptr;
-    DialogFieldRecord record_;
 };
 
 using DialogFieldPtr = std::unique_ptr<DialogField, DeleteLater>;
 
 // Makes the field with its controls. Null for a type that isn't shown in a window. The left edge is in
-// pixels; sizes in the record are the description's.
-DialogFieldPtr createDialogField(MainFrame& owner, const DialogFieldRecord& record, int x, int& y,
-                                 int& nextId, int index, bool shown);
+// pixels; lengths in the record are the description's.
+DialogFieldPtr createDialogField(MainFrame& owner, DialogFieldRecord record, int x, int& y, int& nextId);

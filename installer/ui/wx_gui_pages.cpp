@@ -115,11 +115,11 @@ void WxGUI::buildFields(const DialogRecord& dialog, PageContent& part, int nextI
 {
     discardFields(part);
     std::erase_if(frame_->page.fieldIds, [&](const auto& entry) { return entry.first >= nextId; });
-    int top = px(firstFieldTop), index = 0;
+    int top = px(firstFieldTop);
     for (const DialogFieldRecord& record : dialog.fields) {
         const int left = fieldLeft(record.layout);
         top = fieldTop(record.layout, top);
-        auto field = createDialogField(*frame_, record, left, top, nextId, index++, holds(record.condition));
+        auto field = createDialogField(*frame_, record, left, top, nextId);
         if (field) part.fields.push_back(std::move(field));
     }
     part.nextFieldId = nextId;

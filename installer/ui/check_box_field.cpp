@@ -1,0 +1,64 @@
+#include "installer/ui/check_box_field.h"
+
+#include "installer/ui/custom_toggles.h"
+#include "installer/ui/main_frame.h"
+#include "installer/ui/native_toggles.h"
+#include "installer/ui/ui_scale.h"
+#include "installer/ui/wx_text.h"
+
+#include <algorithm>
+
+wxSettableControl* CheckBoxField::createBox(wxPoint position, int id) const
+{
+    const wxString label = toWx(record_.label.view());
+    if (owner_.installer().getUIConfiguration()->checkBoxVersion != 1) {
+        auto* box = new wxNativeCheckBox(owner_.panel(), id, label, position,
+                                         wxSize(record_.layout.width, record_.layout.height));
+        if (isThemed() && colour(foregroundColour) != unsetColour)
+            box->SetForegroundColour(opaque(colour(foregroundColour)));
+        return box;
+    }
+    const wxFont font = makeFont(weightNormal);
+    wxSize size;
+    owner_.panel()->GetTextExtent(label, &size.x, &size.y, nullptr, nullptr, &font);
+    size.y = std::max(px(36), size.y + 2);
+    size.x += size.y + px(6);
+    return new wxSpecialCheckBox(owner_.panel(), id, label, position, size,
+                                 {.background = colour(backgroundColour),
+                                  .foreground = colour(foregroundColour),
+                                  .activeBackground = colour(inputBackground),
+                                  .activeForeground = colour(inputForeground)},
+                                 wxTAB_TRAVERSAL, 0, font, colour(buttonForeground),
+                                 colour(buttonBackground));
+}
+
+void CheckBoxField::createControls(int x, int y, int& nextId)
+{
+    const int id = nextId++;
+    box_ = createBox({x, y}, id);
+    wxWindow* control = box_->GetControl();
+    controls_ = {control};
+    control->SetToolTip(tooltip());
+    height_ = control->GetSize().y + gap_ * 3 / 2;
+    owner_.addFieldId(id, *this);
+    loadValue();
+}
+
+void CheckBoxField::onControlEvent(wxCommandEvent&)
+{
+    changeValue(box_->GetValue() ? "1" : "0", box_->GetControl());
+}
+
+void CheckBoxField::loadValue()
+{
+    box_->SetValue(value().starts_with('1'));
+}
+
+// A click is stored at once. Here only what the variable held before is made a choice; another box may show
+// it.
+void CheckBoxField::storeValue()
+{
+    const std::string stored = value();
+    if (shown_ && stored != "0" && stored != "1")
+        owner_.variables().setValue(record_.variable.c_str(), box_->GetValue() ? "1" : "0");
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "installer/ui/dialog_field.h"
+#include "installer/ui/settable_control.h"
+
+// Its variable is "1" or "0".
+class CheckBoxField final : public DialogField
+{
+  public:
+    using DialogField::DialogField;
+    void onControlEvent(wxCommandEvent& event) override;
+    void loadValue() override;
+    void storeValue() override;
+
+  private:
+    void createControls(int x, int y, int& nextId) override;
+    wxSettableControl* createBox(wxPoint position, int id) const;
+
+    wxSettableControl* box_ = nullptr;
+};

@@ -1,0 +1,34 @@
+#include "installer/ui/check_box_field.h"
+#include "installer/ui/main_frame.h"
+#include "installer/ui/ui_scale.h"
+
+namespace {
+
+DialogField* makeField(MainFrame& owner, const DialogFieldRecord& record)
+{
+    switch (record.type) {
+    case FieldType::checkBox:
+        return new CheckBoxField(owner, record);
+    default:
+        return nullptr;
+    }
+}
+
+} // namespace
+
+DialogFieldPtr createDialogField(MainFrame& owner, DialogFieldRecord record, int x, int& y, int& nextId)
+{
+    ElementLayout& layout = record.layout;
+    const int room = owner.getPageSize().x - x;
+    if (layout.width == -1 || layout.width == 0) layout.width = -16;
+    layout.width = px(layout.width) + (layout.width < 0 ? room : 0); // up to so far before the page's edge
+    if (layout.height > 0) layout.height = px(layout.height);
+    layout.alignPositionX = px(layout.alignPositionX);
+
+    DialogFieldPtr field(makeField(owner, record));
+    if (!field) return nullptr;
+    field->create(x, y, nextId);
+    if (!record.enable.empty() && record.type != FieldType::radioButtons)
+        field->setEnabled(owner.variables().evaluateCondition(record.enable.c_str()) != 0);
+    return field;
+}
