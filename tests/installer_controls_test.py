@@ -3,10 +3,13 @@
 from harness import InstallerWindowTest, main
 
 theme = """<UIConfiguration><DialogsStyle>Frameless</DialogsStyle><DialogButtonsVersion>1</DialogButtonsVersion>
+    <CheckBoxVersion>1</CheckBoxVersion>
   </UIConfiguration>
   <ColourTheme><DialogBackground>FFFFFF</DialogBackground><ButtonsBackground>102030</ButtonsBackground>
     <ButtonsText>FFFFFF</ButtonsText><ActiveButtonsBackground>405060</ActiveButtonsBackground>
     <ActiveButtonsText>708090</ActiveButtonsText>
+    <CheckBoxPadOff>E0E0E0</CheckBoxPadOff><CheckBoxPadOn>205080</CheckBoxPadOn>
+    <CheckBoxPadHovered>C0D0E0</CheckBoxPadHovered>
     <DefaultButtonBackground>001020</DefaultButtonBackground>
     <DefaultActiveButtonBackground>A0B0C0</DefaultActiveButtonBackground></ColourTheme>"""
 
@@ -43,6 +46,23 @@ class Controls(InstallerWindowTest):
         self.expect(window, p12_12=(160, 176, 192), p202_12=rest)
         window.key("space")
         self.expect(window, p12_12=(255, 255, 255), p200_20=(255, 255, 255))  # the second page has no buttons
+
+
+    def test_check_boxes_by_mouse_and_keyboard(self):
+        window = self.start("""<Field Type="CheckBox" Label="One" x="10" y="10">ONE</Field>
+          <Field Type="CheckBox" Label="Two" x="10" y="60">TWO</Field>
+          <Button Name="Next" x="200" y="10" w="100" h="40">Next</Button>""")
+        off, on, halo, page = (224, 224, 224), (32, 80, 128), (192, 208, 224), (255, 255, 255)
+        self.expect(window, p20_20=off, p12_28=page, p20_70=off)
+        window.click(50, 28)  # on the text
+        self.expect(window, p20_20=on, p12_28=halo, p20_70=off)
+        window.move(400, 200)
+        window.key("Tab")
+        self.expect(window, p20_20=on, p12_28=page, p20_70=off, p12_78=halo)
+        window.key("space")
+        self.expect(window, p20_20=on, p20_70=on)
+        window.key("Tab", "space")
+        self.expect(window, p20_20=page, p20_70=page)  # the second page
 
 
 if __name__ == "__main__":
