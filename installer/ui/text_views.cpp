@@ -41,7 +41,9 @@ std::size_t textStart(const std::string& page)
 wxWindow* createHtmlView(MainFrame& frame, const LongText& content, int id, wxPoint position, wxSize size)
 {
     auto* view = new wxCustomHtmlWindow(frame, id, position, size);
-    if (content.style.fontSize > 0) view->SetStandardFonts(content.style.fontSize);
+    const wxFont usual = wxSystemSettings::GetFont(wxSYS_DEFAULT_GUI_FONT);
+    view->SetStandardFonts(content.style.fontSize > 0 ? content.style.fontSize : -1, usual.GetFaceName());
+    view->SetBorders(px(10));
     std::string page = content.text;
     if (content.style.isMarkdown) {
         InstallerHTMLTranslator translator({.headingAlign = content.style.hAlign,
@@ -94,6 +96,7 @@ wxWindow* createRichView(MainFrame& frame, const LongText& content, int id, wxPo
     if (content.style.fontSize > 0) style.SetFontPointSize(content.style.fontSize);
     if (content.colour) style.SetTextColour(opaque(*content.colour));
     view->SetBasicStyle(style);
+    view->GetBuffer().SetMargins(px(6));
     if (content.style.isMarkdown) {
         WxRichEditTranslator translator(*view);
         translateMarkdown(content.text, translator);
