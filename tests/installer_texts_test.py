@@ -17,6 +17,10 @@ from harness import InstallerWindowTest, main, programs, wait_for
 licence = r"{\rtf1{\colortbl;\red0\green0\blue255;}{\pard You {\b must} pay 5 \u8364?\par}}"
 
 
+page = """<html><head><title>No</title><style>p {}</style></head><body><h1>Title &amp; more</h1>One
+  <b>two</b><ul><li><p>a</p><ol type="a"><li>b</li></ol></li></ul><p>End</p></body></html>"""
+
+
 class Terminal:
     """A program on a terminal of 80 columns and 12 rows."""
 
@@ -79,7 +83,7 @@ class Texts(InstallerWindowTest):
         terminal = self.start("""<RichEditText>rtf</RichEditText><RichEditText Details="ZantorMarkdown">md</RichEditText>
           <RichEditText Condition="'1'=='2'">rtf</RichEditText><PlainEditText>txt</PlainEditText>
           <HtmlEditText>html</HtmlEditText><HtmlEditText Details="ZantorMarkdown">md2</HtmlEditText>""",
-                              rtf=licence, md=f"# Terms\n\n{clauses}\n", txt="Plain\ttext", html="<p>no</p>", md2="Write to a__b")
+                              rtf=licence, md=f"# Terms\n\n{clauses}\n", txt="Plain\ttext", html=page, md2="Write to a__b")
         enter, more = "Press Enter to continue...", "\nPress ENTER for the next page..."
         terminal.expect(enter, "\n")
         self.assertEqual(terminal.expect(enter, "\n").strip(), "You must pay 5 €")
@@ -87,6 +91,7 @@ class Texts(InstallerWindowTest):
         self.assertEqual(re.sub(r"\n+", "\n", "\n".join(pages)), f"Terms\n{clauses}")
         self.assertEqual(pages[0].count("\n"), 9)
         self.assertEqual(terminal.expect(enter, "\n").strip(), "Plain\ttext")
+        self.assertEqual(terminal.expect(enter, "\n").strip(), "Title & more\n\nOne two\n\n- a\n  a. b\n\nEnd")
         terminal.expect("Write to a__b\n")
         self.assertEqual(terminal.process.wait(60), 0)
 

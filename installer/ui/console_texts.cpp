@@ -3,6 +3,7 @@
 #include "installer/markup/rtf_text_extractor.h"
 #include "installer/markup/text_width.h"
 #include "installer/ui/console_ui.h"
+#include "installer/ui/html_text.h"
 #include "installer/ui/payload_text.h"
 #include "installer/ui/text_style.h"
 #include "utility/color_print.h"
@@ -43,19 +44,21 @@ int pageRows()
 
 } // namespace
 
-// A licence, or news of the product. HTML is for windows alone.
+// A licence, or news of the product.
 void ConsoleUI::showLongText(const DialogControlRecord& control)
 {
     const TextStyleAttributes style = parseStyleAttributes(control.details.c_str());
     const bool isShown = !quiet_ || style.ignoresQuiet || isCheckPage_;
-    if (!isShown || (control.type == ControlType::htmlText && !style.isMarkdown)) return;
-    if (installer_->getVariableManager()->evaluateCondition(control.condition.c_str()) == 0) return;
+    if (!isShown || installer_->getVariableManager()->evaluateCondition(control.condition.c_str()) == 0)
+        return;
     std::string text = loadPayloadText(*installer_, control.text.c_str());
     int columns = 80, rows = 24;
     TUtils::getConsoleSize(&columns, &rows);
     const int width = columns - 2;
     if (style.isMarkdown)
         text = fromMarkdown(text, width);
+    else if (control.type == ControlType::htmlText)
+        text = fromPlainText(textOfHtml(text), width);
     else if (control.type == ControlType::plainText)
         text = fromPlainText(std::move(text), width);
     else if (std::string rtf = std::move(text); !RtfTextExtractor().extract(rtf, width, text))

@@ -1,0 +1,6 @@
+#pragma once
+
+#include <string>
+
+// What a page of HTML says, for consoles: paragraphs and items as lines.
+std::string textOfHtml(const std::string& page);
