@@ -100,30 +100,3 @@ bool Installer::performRegistryActions(InstallerUI* ui, const DescriptionElement
     if (ui) ui->appendLogText(nullptr, true);
     return error == 0;
 }
-
-// Of the actions only those on the registry are there.
-int Installer::runFiles(InstallerUI* ui, const char* tag)
-{
-    if (!tag) return -1;
-    PConsole::print(log_, "Running Files for installation tag: <%s>", tag);
-    int result = 0, found = 0;
-    for (int i = -1; (i = description_.findNext(tag, i)) >= 0; ++found) {
-        const DescriptionElement list(description_, i, log_);
-        if (variables_.evaluateCondition(list.get("Condition")) == 0) continue;
-        for (const DescriptionElement& child : list.children()) {
-            if (variables_.evaluateCondition(child.get("Condition")) == 0) continue;
-            if (!child.is("Registry")) {
-                PConsole::print(log_, "ERROR: This action can't be run yet: %s", child.name());
-                result = 1;
-                continue;
-            }
-            std::string text;
-            if (ui && variables_.expand(child.get("Log"), text)) ui->appendLogText(text.c_str(), true);
-            if (!performRegistryActions(ui, child)) result = 1;
-            if (const char* variable = child.get("ResultVariable")) variables_.setValue(variable, "0");
-        }
-        if (ui) ui->appendLogText(nullptr, true);
-    }
-    if (found == 0) PConsole::print(log_, "WARNING: No <%s> tag found in installation.", tag);
-    return result;
-}
