@@ -229,6 +229,7 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
   protected:
     class InstallationRun;
     class UninstallationRun;
+    class RunFilesAction;
 
     std::vector<std::pair<std::string, std::string>> variablesForLog();
     void readFile(const DescriptionElement& element);
@@ -237,6 +238,13 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     bool reportChange(bool done, const char* doneText, const char* failedText, const std::string& subject,
                       InstallerUI* ui);
     void readRegistry(const TriggerRecord& trigger);
+    // A program with a line in the log about it; a short one leaves out the arguments.
+    TUtils::ErrorCode startProgramAndReport(const ProgramStart& start, InstallerUI* ui, const char* label,
+                                            bool isShort);
+    // A file of the payload, under the name that it had when it was packed. Throws InstallerError.
+    std::string extractAlias(const char* alias, const char* folder, bool expandVariables, bool stripExtension,
+                             std::uint32_t mode);
+    int writeConfigFile(const char* path); // the answers file; 0 for success
     // False when the registry can't be written. A single change that fails is only logged.
     bool performRegistryActions(InstallerUI* ui, const DescriptionElement& element);
     int commitRegistryActions(platform::registry_transaction& transaction,
@@ -341,6 +349,8 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     CleanupLog cleanupItems_;
     std::atomic<InstallerState> installerState_ = InstallerState::ready;
     std::atomic<bool> installationFailed_ = false;
+    bool postInstallDone_ = false;
+    bool preUninstallDone_ = false;
     TextLineList ownReport_;
     TextLineList* operationReport_ = &ownReport_;
     MtlLibDownloadImpl materialLibraryDownload_;

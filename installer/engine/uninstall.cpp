@@ -326,6 +326,7 @@ std::vector<std::string> Installer::UninstallationRun::findByWildcards()
 
 int Installer::uninstall(InstallerUI& ui, bool backupMade)
 {
+    preUninstall(ui);
     return UninstallationRun(*this, ui, backupMade).run();
 }
 

@@ -1,0 +1,87 @@
+#include "installer/engine/description_element.h"
+#include "installer/engine/errors.h"
+#include "installer/engine/installer.h"
+#include "installer/engine/installer_ui.h"
+#include "platform/file.h"
+#include "utility/files.h"
+
+// What the engine does before the first dialog, after an installation, and before a product goes.
+
+void Installer::showSplashScreen(InstallerUI& ui)
+{
+    const DescriptionElement splash(
+        description_, description_.findPath("ZantorGroupInstallation/Installation/SplashScreen"), log_);
+    if (!splash.exists() || ui.hasDialogWindows() == 0) return;
+    FileBytes picture;
+    if (GetAliasData(splash.text(), picture) || picture.size < 1) {
+        PConsole::print(log_,
+                        "WARNING: SplashScreen specified but splash image data was not found or is empty: "
+                        "alias=%s, size=%lld",
+                        splash.text(), static_cast<long long>(picture.size));
+        return;
+    }
+    const int width = splash.number("width", 0), height = splash.number("height", 0);
+    if (width < 1 || height < 1)
+        PConsole::print(log_, "WARNING: SplashScreen dimensions are invalid or not specified.");
+    else
+        ui.showSplashScreen(picture.view(), width, height);
+}
+
+int Installer::createConfigFile(InstallerUI* ui)
+{
+    if (std::exchange(postInstallDone_, true)) return 0;
+    runFiles(ui, "PostInstall");
+    try {
+        rewriteActionLogVariables();
+    } catch (const GenericError& error) {
+        PConsole::print(log_, "%s", error.what());
+    }
+    // An installation from an answers file has one already.
+    if (isWindowed() || !configFile_.empty()) return 0;
+    const TUtils::CharString setting = getGlobalSetting("CreateConfigFile");
+    if (variables_.evaluateCondition(setting.c_str()) <= 0) return 0;
+
+    std::string path;
+    getInstallerDir(path);
+    if (!path.ends_with('/') && !path.ends_with('\\')) path += '/';
+    path += "config.xml";
+    const bool isWritten = writeConfigFile(path.c_str()) == 0;
+    if (!ui) return 0;
+    if (!isWritten) {
+        ui->appendLogText("The installer could not create configuration file!", true);
+        return 0;
+    }
+    ui->appendLogText(("Successfully created configuration file:\n\t\"" + path + "\"").c_str(), false);
+    ui->appendLogText("You can use the file to automatically install the same product on different machine "
+                      "with the same settings, by running the installer with the following arguments:",
+                      false);
+    ui->appendLogText((" -configFile=\"" + path + "\" {-ignoreErrors=1}").c_str(), true);
+    return 0;
+}
+
+int Installer::writeConfigFile(const char* path)
+{
+    if (!path) return -1;
+    PXML tree;
+    const int list = tree.insertPath(-1, "DefValues", nullptr, true);
+    const VariableManager::Table table = variables_.copyVariables();
+    for (const auto& slot : table.slots()) {
+        if (!slot.key || !isVariableAllowed(slot.value.name.c_str(), excludeFromAnswers)) continue;
+        const int value = tree.insertPath(list, "Value", slot.value.value.c_str(), true);
+        tree.setAttribute(value, "Name", slot.value.name.c_str());
+        tree.setAttribute(value, "DataType", "value");
+        tree.setAttribute(value, "Literal", "1");
+    }
+    // Some answers are secrets, and in a folder of others a link of this name could lead anywhere.
+    const TUtils::CharString written = TUtils::randomName(path, ".tmp");
+    if (written.isNull()) return -1;
+    if (tree.WriteFile(written.c_str()) == 0 && platform::rename_file(written.view(), path) == 0) return 0;
+    platform::remove_file(written.view());
+    return 1;
+}
+
+int Installer::preUninstall(InstallerUI& ui)
+{
+    if (!std::exchange(preUninstallDone_, true)) runFiles(&ui, "PreUninstall");
+    return 0;
+}

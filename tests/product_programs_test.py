@@ -1,0 +1,70 @@
+"""Programs, further files and answers that a product's description asks for."""
+
+import os
+import subprocess
+
+from harness import main
+from product import ProductTest, removed, success
+
+post_install = "<PostInstall Special='AutoNext'/>"
+
+
+class ProductPrograms(ProductTest):
+    def test_programs_after_the_installation(self):
+        packed = self.pack("", {}, values="<Value Name='NAME' DataType='value'>a\" b</Value>", after=post_install, changes=f"""
+          <PostInstall><RunProgramEx Wait='1'><FileName Condition='1'>/usr/bin/env</FileName>
+              <Environment Name='X'>1</Environment><Pipe Type='stdout'>{self.target}/environment</Pipe></RunProgramEx>
+            <RunProgram Wait='1' ResultVariable='RES' Arguments='-c "printf %s \\"$1\\" &gt;&gt; \\"$0\\"; exit 3" "[TARGET]" "[NAME]" x'>/bin/sh</RunProgram>
+          </PostInstall>""".replace("[TARGET]", f"{self.target}/name"))
+        done = self.install(packed)
+        self.assertEqual(done.stdout, success, done.stderr)
+        self.assertEqual((self.target / "environment").read_text(), "X=1\n")
+        self.assertEqual((self.target / "name").read_text(), 'a" b')
+        self.assertIn(["VAR", "RES", "3"], self.log())
+
+    def test_files_beside_the_product(self):
+        other = self.target / "other"
+        (other / "full" / "deep").mkdir(parents=True)
+        (other / "kept").mkdir()
+        for name in ("full/deep/.hidden", "full/a", "kept/a", "gone", "lib"):
+            (other / name).write_text("text")
+        (other / "link").symlink_to("kept")
+        large = "[DIR]" + "x" * 1000000
+        packed = self.pack("<FN Dest='[DIR]' Alias='tool' Condition='0'>sub/tool.exe</FN>", {"sub/tool.exe": large},
+                           after=post_install,
+                           values="<Value Name='EMPTY' DataType='value'/>", changes=f"""
+          <AdditionalInstall><CopyFile Dest='{other}/copy'>{other}/gone</CopyFile>
+            <RemoveFile>{other}/gone</RemoveFile><RemoveFile ResultVariable='R1'>[EMPTY]{other}/lib</RemoveFile>
+            <RemoveDir Details='Recursive'>{other}/full</RemoveDir><RemoveDir ResultVariable='R2'>{other}/kept</RemoveDir>
+            <RemoveDir Details='Recursive' ResultVariable='R3'>{other}/link/</RemoveDir>
+            <CreateFile Dest='{other}//' FileMod='0750' ExpandVarsInFile='1' StripExeExt='1'>tool</CreateFile></AdditionalInstall>""")
+        self.assertEqual(self.install(packed).stdout, success)
+        self.assertEqual(sorted(os.listdir(other)), ["copy", "kept", "lib", "link", "tool"])
+        self.assertEqual((other / "tool").read_text(), large.replace("[DIR]", str(self.place)))
+        self.assertEqual((other / "tool").stat().st_mode & 0o777, 0o750)
+        self.assertEqual(os.listdir(other / "kept"), ["a"])
+        for variable in ("R1", "R2", "R3"):
+            self.assertIn(["VAR", variable, "1"], self.log())
+
+    def test_answers_repeat_an_installation(self):
+        packed = self.pack("", {}, after=post_install, values="""<Value Name='A' DataType='value'/>
+          <Value Name='URL' DataType='value' Flags='verbatim'/>""")
+        self.assertEqual(self.install(packed, "-VARIABLE_A=a$b<c", "-VARIABLE_URL=http://h//x").stdout, success)
+        answers, before, log = self.folder / "config.xml", self.left(), self.log()
+        self.assertIn("a$b&lt;c", answers.read_text())
+        self.assertIn("http://h//x", answers.read_text())
+        self.assertEqual(answers.stat().st_mode & 0o777, 0o600)
+        subprocess.run(["rm", "-rf", self.target / "V"], check=True)
+        self.assertEqual(self.run_installer(f"-configFile={answers}", installer=packed).stdout, success)
+        self.assertEqual((self.left(), self.log()), (before, log))
+
+    def test_programs_before_the_product_goes(self):
+        packed = self.pack("", {}, changes=f"""<PreUninstall><RunProgram Wait='1'
+          Arguments='"[DIR]/install.log" {self.target}/kept.log'>/bin/cp</RunProgram></PreUninstall>""")
+        self.assertEqual(self.install(packed).stdout, success)
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(self.left(), ["kept.log"])
+
+
+if __name__ == "__main__":
+    main()
