@@ -14,6 +14,8 @@ struct file_access {
 };
 std::optional<file_access> examine_access(std::string_view path);
 int set_access(std::string_view path, const file_access& access); // the owner as far as we may
+// True for a program that may run as our user: nobody else can change the file or a folder that it lies in.
+bool is_safe_from_others(std::string_view path);
 
 // Puts all that was written to the disk of this file or folder on it: for thousands of files this takes less
 // time than file::sync() for each.

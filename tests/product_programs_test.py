@@ -1,6 +1,8 @@
 """Programs, further files and answers that a product's description asks for."""
 
 import os
+import shutil
+import signal
 import subprocess
 
 from harness import main
@@ -28,6 +30,7 @@ class ProductPrograms(ProductTest):
         (other / "kept").mkdir()
         for name in ("full/deep/.hidden", "full/a", "kept/a", "gone", "lib"):
             (other / name).write_text("text")
+        (other / "gone").chmod(0o750)
         (other / "link").symlink_to("kept")
         large = "[DIR]" + "x" * 1000000
         packed = self.pack("<FN Dest='[DIR]' Alias='tool' Condition='0'>sub/tool.exe</FN>", {"sub/tool.exe": large},
@@ -41,7 +44,7 @@ class ProductPrograms(ProductTest):
         self.assertEqual(self.install(packed).stdout, success)
         self.assertEqual(sorted(os.listdir(other)), ["copy", "kept", "lib", "link", "tool"])
         self.assertEqual((other / "tool").read_text(), large.replace("[DIR]", str(self.place)))
-        self.assertEqual((other / "tool").stat().st_mode & 0o777, 0o750)
+        self.assertEqual([(other / name).stat().st_mode & 0o777 for name in ("copy", "tool")], [0o750, 0o750])
         self.assertEqual(os.listdir(other / "kept"), ["a"])
         for variable in ("R1", "R2", "R3"):
             self.assertIn(["VAR", variable, "1"], self.log())
@@ -64,6 +67,41 @@ class ProductPrograms(ProductTest):
         self.assertEqual(self.install(packed).stdout, success)
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(self.left(), ["kept.log"])
+
+    def test_programs_that_must_not_run(self):
+        tools = []
+        for name in ("a", "b", "bb"):
+            tool = self.target / name / "tool"
+            tool.parent.mkdir()
+            shutil.copy("/bin/sleep", tool)
+            tools.append(subprocess.Popen([tool, "60"]))
+            self.addCleanup(tools[-1].wait)
+            self.addCleanup(tools[-1].kill)
+        (self.target / "link").symlink_to("b")
+
+        def pack(ended, tested):
+            return self.pack("", {}, dialogs=f"""<RunningApps Special='AutoNext'>
+              <TerminateApp Directory='{self.target}/{ended}'>TOOL</TerminateApp><TerminateApp Directory='[NONE]'>tool</TerminateApp>
+              <TestApp Directory='{self.target}/{tested}/'>Tool</TestApp></RunningApps>""",
+                             values="<Value Name='NONE' DataType='value'/>")
+
+        self.assertEqual(self.install(pack("link", "b")).stdout, success)
+        self.assertEqual([tool.poll() for tool in tools], [None, -signal.SIGTERM, None])
+        self.assertEqual(self.uninstall(), removed)
+        done = self.run_installer("-gui=0", f"-VARIABLE_DIR={self.place}", installer=pack("b", "a"))
+        self.assertIn("Tool\nThe installation can not continue, because the processes listed above are running.\n", done.stdout)
+        self.assertNotEqual(done.returncode, 0)
+        self.assertFalse(self.place.exists())
+
+    def test_device_that_must_not_be_attached(self):
+        device = self.folder / "devices" / "1-1"
+        device.mkdir(parents=True)
+        (device / "idVendor").write_text("00ab\n")
+        (device / "idProduct").write_text("1234\n")
+        for product, installs in (("1234", False), ("1235", True)):
+            packed = self.pack("", {}, dialogs=f"<DetachUSB Special='AutoNext'><TestUsb VID='AB' PID='{product}'/></DetachUSB>")
+            done = self.install(packed, ZANTOR_USB_DEVICES=str(device.parent))
+            self.assertEqual((done.returncode == 0, self.place.exists()), (installs, installs))
 
 
 if __name__ == "__main__":

@@ -5,6 +5,20 @@
 #include "platform/staged_file.h"
 #include "utility/files.h"
 #include "utility/path.h"
+#include "utility/split_text.h"
+
+// "EMBEDDED/FILE" is a file of an embedded installation.
+TUtils::ErrorCode Installer::getAliasDataRouted(const char* alias, FileBytes& data,
+                                                CompressedFileEntry* entry) const
+{
+    TUtils::StringPair parts;
+    TUtils::splitAtSeparator(parts, alias, '/');
+    const int index = parts.first.empty() || parts.second.empty() ? -1 : embeddedIndexOf(parts.first.c_str());
+    const Installer& owner = index < 0 ? *this : *embedded_[static_cast<std::size_t>(index)];
+    if (!owner.payload_)
+        return TUtils::ErrorCode::make("Installer::getAliasDataRouted", -1, "There is no payload");
+    return owner.payload_->extractFile(index < 0 ? alias : parts.second.c_str(), data, entry);
+}
 
 std::string Installer::extractAlias(const char* alias, const char* folder, bool expandVariables,
                                     bool stripExtension, std::uint32_t mode)
@@ -13,10 +27,7 @@ std::string Installer::extractAlias(const char* alias, const char* folder, bool 
         throw InstallerError("ERROR: Alias and/or destingation are not specified!");
     FileBytes content;
     CompressedFileEntry entry;
-    const TUtils::ErrorCode failure =
-        payload_ ? payload_->extractFile(alias, content, &entry)
-                 : TUtils::ErrorCode::make("Installer::extractAlias", -1, "There is no payload");
-    if (failure)
+    if (const auto failure = getAliasDataRouted(alias, content, &entry))
         throw InstallerError("ERROR: Could not decompress alias: %s (%s)", alias, failure.toString().c_str());
     if (!TUtils::isDirectory(folder))
         throw InstallerError("ERROR: Destination directory does NOT exist (%s)!", folder);

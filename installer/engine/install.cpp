@@ -1,3 +1,4 @@
+#include "installer/engine/file_copy.h"
 #include "installer/engine/installation_run.h"
 #include "installer/payload/installer_files.h"
 #include "installer/payload/parallel_steps.h"
@@ -285,9 +286,8 @@ void Installer::afterFileWritten(const char* path, const FileRecord& file)
 
 bool Installer::copyFile(const char* source, const char* target)
 {
-    FileBytes content;
-    return !InstallerFileUtils::readFileBuf(source, content) &&
-           platform::replace_file(target, content.view()) == 0;
+    const auto access = platform::examine_access(source);
+    return access && !copyWhole(source, target, platform::file_access{access->mode & 0777});
 }
 
 void Installer::cleanDirectoryVariables()

@@ -92,8 +92,9 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     virtual void releaseRunData();
 
     // The conditions of check pages. Null: nothing to check.
-    virtual DlgConditionRef testUsb(const DialogRecord&) { return {}; }
-    virtual DlgConditionRef terminateApps(const DialogRecord&, InstallerUI&) { return {}; }
+    virtual DlgConditionRef testUsb(const DialogRecord& dialog);
+    // Also ends programs that the page names.
+    virtual DlgConditionRef terminateApps(const DialogRecord& dialog, InstallerUI& ui);
     virtual DlgConditionRef uninstallExternalLegacy(const DialogRecord& dialog, InstallerUI& ui);
 
     // Runs what is due at one of these moments and whose condition holds. The interface may be null.
@@ -182,6 +183,10 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     DiskSpaceEvaluator* getDiskSpaceEvaluator() override { return &diskSpace_; }
     VariableManager* getVariableManager() override { return &variables_; }
 
+    // running_programs.cpp
+    bool isAppRunning(const char* program, const char* folder) override;
+    bool terminateApp(const char* program, bool stopFirst, const char* folder) override;
+    bool isUsbDeviceAttached(unsigned vendor, unsigned product) override;
     // run_program.cpp
     TUtils::ErrorCode runProgram(const ProgramStart& start, InstallerUI* ui) override;
     TUtils::ErrorCode pipeProcess(const char* commandLine, TUtils::CharString& output,
@@ -241,6 +246,8 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     // A program with a line in the log about it; a short one leaves out the arguments.
     TUtils::ErrorCode startProgramAndReport(const ProgramStart& start, InstallerUI* ui, const char* label,
                                             bool isShort);
+    TUtils::ErrorCode getAliasDataRouted(const char* alias, FileBytes& data,
+                                         CompressedFileEntry* entry) const;
     // A file of the payload, under the name that it had when it was packed. Throws InstallerError.
     std::string extractAlias(const char* alias, const char* folder, bool expandVariables, bool stripExtension,
                              std::uint32_t mode);

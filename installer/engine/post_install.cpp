@@ -36,8 +36,9 @@ int Installer::createConfigFile(InstallerUI* ui)
     } catch (const GenericError& error) {
         PConsole::print(log_, "%s", error.what());
     }
-    // An installation from an answers file has one already.
-    if (isWindowed() || !configFile_.empty()) return 0;
+    // An installation from an answers file has one already. That of an embedded installation would replace
+    // it.
+    if (isWindowed() || !configFile_.empty() || !alias_.empty()) return 0;
     const TUtils::CharString setting = getGlobalSetting("CreateConfigFile");
     if (variables_.evaluateCondition(setting.c_str()) <= 0) return 0;
 

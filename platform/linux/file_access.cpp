@@ -6,6 +6,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 
 namespace platform {
@@ -24,6 +25,19 @@ int set_access(std::string_view path, const file_access& access)
     // us then. The mode comes second: a new owner clears parts of it.
     const bool given = chown(native.c_str(), access.owner, access.group) == 0;
     return chmod(native.c_str(), given ? access.mode : access.mode & 0777) == 0 ? 0 : errno;
+}
+
+bool is_safe_from_others(std::string_view path)
+{
+    for (std::string part = absolute_path(path);; part.resize(std::max<std::size_t>(part.rfind('/'), 1))) {
+        struct stat status;
+        if (stat(part.c_str(), &status) != 0 || (status.st_uid != 0 && status.st_uid != geteuid()))
+            return false;
+        // In a folder like /tmp others can't touch what is ours.
+        const bool is_shared = S_ISDIR(status.st_mode) && (status.st_mode & S_ISVTX);
+        if ((status.st_mode & (S_IWGRP | S_IWOTH)) && !is_shared) return false;
+        if (part == "/") return true;
+    }
 }
 
 int sync_volume(std::string_view path)

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace platform {
+
+struct running_program {
+    int id = 0;
+    std::string path; // it keeps its name after the file was deleted
+};
+
+// Of all users, in the order of their numbers, as far as we may look into them.
+std::vector<running_program> running_programs();
+
+// Asks a program to end, and ends it when it hasn't done so after some seconds. False when it still runs.
+// Never ends this one.
+bool end_program(const running_program& program);
+
+} // namespace platform
