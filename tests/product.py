@@ -51,10 +51,11 @@ class ProductTest(InstallerTest):
         return self.run_installer("-auto", f"-VARIABLE_DIR={self.place}", *words, installer=packed, **environment)
 
     def uninstall(self, log=None, place=None, **environment):
-        """The uninstaller goes on when its command has returned; its output ends with it."""
         place = place or self.place
-        return self.run_installer("-auto", f"-uninstall={log or place / 'install.log'}", "-uninstallApp=P",
-                                  installer=place / "installer", **environment).stdout
+        done = self.run_installer("-auto", f"-uninstall={log or place / 'install.log'}", "-uninstallApp=P",
+                                  installer=place / "installer", **environment)
+        self.assertEqual(done.returncode == 0, done.stdout == removed, done.stderr)
+        return done.stdout
 
     def log(self, place=None):
         return [line.split("\t") for line in ((place or self.place) / "install.log").read_text().splitlines()]

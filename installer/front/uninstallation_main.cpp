@@ -56,7 +56,8 @@ std::string commandLine(const std::vector<std::string>& words)
 }
 
 // Starts the copy, or the installed program where the temporary folder lets no programs run: it can be
-// removed while it runs. The uninstaller goes on alone, unless it has questions to ask: then we end with it.
+// removed while it runs. We end with the uninstaller, for scripts that ask how it went. When it has no
+// questions to ask, it goes on even if our terminal closes.
 int startCopy(RunContext& run, std::vector<std::string> words, const std::string& installedProgram)
 {
     const bool asks = !run.arguments.automatic;
@@ -72,7 +73,7 @@ int startCopy(RunContext& run, std::vector<std::string> words, const std::string
             removeUninstallerCopy(program.c_str());
             continue;
         }
-        if (error == 0) run.ui.setExitCode(asks ? uninstaller.wait().value_or(-1) : 0);
+        if (error == 0) run.ui.setExitCode(uninstaller.wait().value_or(-1));
         break;
     }
     return error;
