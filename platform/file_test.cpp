@@ -195,6 +195,24 @@ TEST(ReplaceFile, LeavesTheOldFileUnlessItIsCommitted)
     EXPECT_EQ(scratch.read("a.exr"), "by name");
 }
 
+TEST(ReplaceFile, RemovesWhatAKilledProgramHasLeft)
+{
+    scratch_folder scratch;
+    const std::string path = scratch.write("a", "old");
+    file_replacement killed, other;
+    ASSERT_EQ(killed.open(path), 0);
+    ASSERT_EQ(other.open(path), 0); // at the same time
+    const std::string remains = killed.temporary_path();
+    EXPECT_NE(other.temporary_path(), remains);
+    EXPECT_EQ(other.commit(), 0);
+    EXPECT_TRUE(fs::exists(remains));
+    killed.abandon();
+    std::ofstream(remains) << "half";
+    EXPECT_EQ(replace_file(path, "new"), 0);
+    EXPECT_EQ(scratch.read("a"), "new");
+    EXPECT_EQ(names_in(scratch.path()), std::vector<std::string>{"a"});
+}
+
 TEST(ReplaceFile, ReportsWhatCannotBeReplaced)
 {
     scratch_folder scratch;

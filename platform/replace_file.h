@@ -32,6 +32,7 @@ class file_replacement
     std::string target_;
     std::string temporary_;
     platform::file file_;
+    platform::file lock_; // says until the end that the new file isn't somebody's remains
     int error_ = 0;
     bool direct_ = false;
 };

@@ -31,6 +31,7 @@ class staged_file
     std::string target_;
     std::string temporary_;
     platform::file file_;
+    platform::file lock_; // says until the end that the new file isn't somebody's remains
     int error_ = 0;
     bool private_ = false;
 };

@@ -4,12 +4,15 @@
 #include "platform/path.h"
 #include "platform/staged_file.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <atomic>
 #include <cerrno>
 #include <climits>
+#include <ctime>
+#include <functional>
 
 namespace platform {
 
@@ -34,15 +37,59 @@ std::string behind_links(std::string native)
 }
 
 // Hidden, so that nobody takes it for a frame of a sequence, and with the target's extension, by which
-// libraries choose the format.
-std::string temporary_beside(const std::string& native)
+// libraries choose the format. The next program that replaces this target finds it by its name.
+std::string temporary_beside(const std::string& native, int number)
 {
-    static std::atomic<unsigned> counter{0};
     const std::size_t name = native.rfind('/') + 1;
     const std::size_t dot = native.rfind('.');
     const bool extension = dot != native.npos && dot > name && native.size() - dot <= 16;
-    return folder_of(native) + ".tmp-" + std::to_string(getpid()) + "-" + std::to_string(counter++) +
-           (extension ? native.substr(dot) : "");
+    return folder_of(native) + ".tmp-" + std::to_string(std::hash<std::string>()(native.substr(name))) + "-" +
+           std::to_string(number) + (extension ? native.substr(dot) : "");
+}
+
+bool is_at(const file& opened, const std::string& path)
+{
+    struct stat first, second;
+    return fstat(opened.descriptor(), &first) == 0 && lstat(path.c_str(), &second) == 0 &&
+           first.st_dev == second.st_dev && first.st_ino == second.st_ino;
+}
+
+// Removes what a program has left that was ended meanwhile. Those that go on hold a lock, which another
+// machine may not see.
+bool remove_remains(const std::string& path)
+{
+    struct stat status;
+    if (lstat(path.c_str(), &status) != 0) return errno == ENOENT;
+    constexpr std::int64_t day = 24 * 60 * 60;
+    if (!S_ISREG(status.st_mode) || status.st_uid != geteuid() ||
+        (is_remote(path) && time(nullptr) - status.st_mtime < day))
+        return false;
+    file remains;
+    return remains.open(path, open_mode::update) == 0 &&
+           flock(remains.descriptor(), LOCK_EX | LOCK_NB) == 0 && is_at(remains, path) &&
+           unlink(path.c_str()) == 0;
+}
+
+// A new file beside the target, and a lock on it that outlives its closing.
+int open_temporary(const std::string& target, open_mode mode, std::string& path, file& opened, file& lock)
+{
+    for (int number = 0;;) {
+        path = temporary_beside(target, number);
+        const int error = opened.open(path, mode);
+        if (error == EEXIST) {
+            if (!remove_remains(path)) ++number;
+            continue;
+        }
+        if (error != 0) {
+            path.clear();
+            return error;
+        }
+        // Another one may have taken it for remains before it was locked.
+        if (opened.try_lock(true) && is_at(opened, path)) break;
+        ++number;
+    }
+    lock = file(fcntl(opened.descriptor(), F_DUPFD_CLOEXEC, 0));
+    return 0;
 }
 
 // Programs that write /dev/stdout mean the open file behind it, whatever it is called.
@@ -84,12 +131,7 @@ int file_replacement::open(std::string_view path)
 
     target_ = behind_links(target_);
     const open_mode mode = exists ? mode_beside(old) : open_mode::create;
-    do {
-        temporary_ = temporary_beside(target_);
-        error_ = file_.open(temporary_, mode);
-    } while (error_ == EEXIST); // left by a crash, or by another machine on the same network folder
-    if (error_) temporary_.clear();
-    return error_;
+    return error_ = open_temporary(target_, mode, temporary_, file_, lock_);
 }
 
 int file_replacement::write(const void* buffer, std::int64_t count)
@@ -123,6 +165,7 @@ void file_replacement::abandon()
 {
     file_.close();
     if (!direct_ && !temporary_.empty()) unlink(temporary_.c_str());
+    lock_.close();
     temporary_.clear();
     direct_ = false;
 }
@@ -144,12 +187,8 @@ int staged_file::open(std::string_view path, bool is_private)
     struct stat old;
     if (stat(target_.c_str(), &old) == 0 && !S_ISREG(old.st_mode))
         return error_ = S_ISDIR(old.st_mode) ? EISDIR : EINVAL;
-    do {
-        temporary_ = temporary_beside(target_);
-        error_ = file_.open(temporary_, private_ ? open_mode::create_private : open_mode::create);
-    } while (error_ == EEXIST);
-    if (error_) temporary_.clear();
-    return error_;
+    const open_mode mode = private_ ? open_mode::create_private : open_mode::create;
+    return error_ = open_temporary(target_, mode, temporary_, file_, lock_);
 }
 
 int staged_file::write(const void* buffer, std::int64_t count)
@@ -178,6 +217,7 @@ void staged_file::abandon()
 {
     file_.close();
     if (!temporary_.empty()) unlink(temporary_.c_str());
+    lock_.close();
     temporary_.clear();
     error_ = 0;
 }
