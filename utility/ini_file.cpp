@@ -159,6 +159,14 @@ bool is_wide(const std::vector<line>& lines)
                        [](const line& one) { return one.text.find('\0') != one.text.npos; });
 }
 
+// A section with a ']' or a key with a '=' would be there under another name.
+bool can_be_found(const std::string& section, const std::string& key)
+{
+    const line first = {"[" + section + "]", ""}, second = {key + "=", ""};
+    const meaning in_section = meaning_of(first), in_key = meaning_of(second);
+    return in_section.name == section && in_key.is == kind::key && in_key.name == key;
+}
+
 bool has_line_break(const char* text)
 {
     return text && std::strpbrk(text, "\r\n");
@@ -223,6 +231,7 @@ bool writeIniValue(const char* path, const char* section, const char* key, const
     // A line break would add lines that nobody asked for.
     if (!path || !section || has_line_break(section) || has_line_break(key) || has_line_break(value))
         return false;
+    if (key && value && !can_be_found(section, key)) return false;
     std::vector<line> lines;
     const int error = read_lines(path, lines);
     if ((error != 0 && error != ENOENT) || is_wide(lines)) return false;

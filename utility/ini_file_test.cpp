@@ -103,6 +103,9 @@ TEST(IniFile, RefusesWhatWouldLoseSomething)
     const std::string path = scratch.write("app.ini", "[a]\nx=1\n");
     EXPECT_FALSE(writeIniValue(path.c_str(), "a", "x", "1\n[b]"));
     EXPECT_FALSE(writeIniValue(path.c_str(), "a]\r", "x", "1"));
+    for (const char* name : {"x=y", ";x", "[x]"})
+        EXPECT_FALSE(writeIniValue(path.c_str(), "a", name, "1")) << name;
+    EXPECT_FALSE(writeIniValue(path.c_str(), "a]b", "x", "1"));
     EXPECT_FALSE(writeIniValue(scratch.path().c_str(), "a", "x", "1"));
     EXPECT_FALSE(writeIniValue((scratch / "none/app.ini").c_str(), "a", "x", "1"));
     EXPECT_EQ(scratch.read("app.ini"), "[a]\nx=1\n");
