@@ -101,6 +101,8 @@ TEST(Description, HasDialogs)
     EXPECT_EQ(installer.getDialogDependencies("VALID", {1, -1}), updateControls + 0U);
     EXPECT_EQ(installer.getDialogDependencies("DIR", {1, -1}), (updateFields | updateControls) + 0U);
     EXPECT_EQ(installer.getDialogDependencies("DIR", {4, -1}), 0U);
+    installer.getVariableManager()->setVariable("DIR", "", "[BASE]/x", variableRecalculate, nullptr);
+    EXPECT_EQ(installer.getDialogDependencies("BASE", {1, -1}), (updateFields | updateControls) + 0U);
 }
 
 TEST(Description, ColoursWhatHasNoColour)

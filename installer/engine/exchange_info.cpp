@@ -191,7 +191,8 @@ unsigned Installer::getDialogDependencies(const char* variable, DialogPosition p
         VariableRecord edited;
         variables_.getVariable(field.variable.c_str(), nullptr, &edited);
         if (mentions(field.condition, variable) || mentions(field.enable, variable) ||
-            mentions(edited.expression, "$" + std::string(variable)))
+            mentions(edited.expression, "$" + std::string(variable)) ||
+            mentions(edited.expression, "[" + std::string(variable)))
             parts |= updateFields;
         if (!field.validationVariable.empty()) names.push_back(field.validationVariable.view());
     }
