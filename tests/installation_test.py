@@ -349,14 +349,24 @@ class Installation(ProductTest):
         subprocess.run(["rm", "-rf", self.place], check=True)
         done = subprocess.run(command, stdin=subprocess.DEVNULL, capture_output=True, env=self.environment(), timeout=60)
         self.assertNotEqual(done.returncode, 0, "there is no usual answer for Kind, and nobody to ask")
+        self.assertIn("\n[CTRL-C] Aborting installation...\n", self.interrupt(command)[1])
+        self.assertFalse(self.place.exists())
+
+    def interrupt(self, command):
+        """Answers the first question with Ctrl+C: the program's status and output."""
         asking = subprocess.Popen(command, stdin=subprocess.PIPE, stdout=subprocess.PIPE, env=self.environment())
         while asking.stdout.read(1) != b":":
             pass
         asking.send_signal(signal.SIGINT)
-        asking.wait(60)  # with its input still open
-        output = asking.communicate()[0].decode()
-        self.assertIn("\n[CTRL-C] Aborting installation...\n", output)
-        self.assertFalse(self.place.exists())
+        status = asking.wait(60)  # with its input still open
+        return status, asking.communicate()[0].decode()
+
+    def test_last_question_changes_nothing(self):
+        packed = self.pack("", {}, "<Value Name='MORE' DataType='value'>1</Value>",
+                           after="<Done Special='Finish'><Field Type='EditBox' Label='More'>MORE</Field></Done>")
+        status, output = self.interrupt([*self.as_root, packed, "-gui=0", f"-VARIABLE_DIR={self.place}"])
+        self.assertEqual((status, "Aborting" in output), (0, False), output)
+        self.assertEqual(self.uninstall(), removed)
 
     def test_cancelled_while_it_starts(self):
         packed = self.pack('<FN Dest="[DIR]">large</FN>', {"large": os.urandom(1 << 24)})

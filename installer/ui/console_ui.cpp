@@ -123,9 +123,18 @@ void ConsoleUI::askFields(DialogPosition page)
 }
 
 // On a thread of its own, while a question may wait for its answer.
-bool ConsoleUI::onCancelRequest(DialogPosition)
+bool ConsoleUI::onCancelRequest(DialogPosition page)
 {
     if (!input_ || !installer_) return false;
+    const auto isLast = [&](DialogPosition position) {
+        const DialogRecord* record = installer_->getDialog(position);
+        return record && record->is(specialFinish) && !record->is(specialBadFinish);
+    };
+    if (isLast(page) || isLast({page.dialog, -1})) { // all is done, and there is nothing left to abort
+        setExitCode(0);
+        input_->cancel();
+        return true;
+    }
     const InstallerState state = installer_->getInstallerState();
     const bool isRunning = state == InstallerState::running, isBusy = state == InstallerState::busy;
     int skip = 0;
