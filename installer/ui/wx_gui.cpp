@@ -107,6 +107,7 @@ int WxGUI::startUI(TUtils::ErrorCode& error)
     const int further = dialogManager_->showFirstDialog();
     wxTheApp->SetTopWindow(frame_);
     closeSplash();
+    frame_->focusDefaultButton(true); // else the toolkit chooses an edit and selects its text
     frame_->Show();
     frame_->Raise();
     callLater([this, further] {
