@@ -168,7 +168,7 @@ void wxBrowseButton::Draw(wxDC& dc)
 {
     dc.Clear();
     dc.SetPen(looksHovered() && !pressed_ ? wxPen(activeBackground_, px(5)) : *wxTRANSPARENT_PEN);
-    dc.SetBrush(pressed_ ? activeBackground_ : background_);
+    dc.SetBrush(pressed_ ? activeBackground_ : enabled_ ? background_ : dim(background_));
     dc.DrawRectangle(wxPoint(), size_);
     dc.SetPen(*wxTRANSPARENT_PEN);
     dc.SetBrush(foreground_);
