@@ -1,4 +1,6 @@
 #include "installer/ui/check_box_field.h"
+#include "installer/ui/directory_field.h"
+#include "installer/ui/edit_box_field.h"
 #include "installer/ui/main_frame.h"
 #include "installer/ui/ui_scale.h"
 
@@ -6,7 +8,16 @@ namespace {
 
 DialogField* makeField(MainFrame& owner, const DialogFieldRecord& record)
 {
+    const UIConfiguration& look = *owner.installer().getUIConfiguration();
     switch (record.type) {
+    case FieldType::directory:
+        if (look.directoryFieldVersion == 1) return new SpecialDirectoryField(owner, record);
+        return new DirectoryField(owner, record);
+    case FieldType::editBox:
+        if (look.editBoxFieldVersion == 1) return new SpecialEditBoxField(owner, record);
+        return new EditBoxField(owner, record);
+    case FieldType::password:
+        return new PasswordField(owner, record);
     case FieldType::checkBox:
         return new CheckBoxField(owner, record);
     default:

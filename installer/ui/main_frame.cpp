@@ -218,10 +218,10 @@ void MainFrame::bindDragHandlers(wxWindow* window)
     window->Bind(wxEVT_MOUSE_CAPTURE_LOST, [](wxMouseCaptureLostEvent&) {});
 }
 
-void MainFrame::variableChanged(const char* name, wxWindow* refocused)
+void MainFrame::variableChanged(const char* name, wxWindow* refocused, unsigned updateFlags)
 {
-    const unsigned flags = installer_.getDialogDependencies(name, ui_.currentPage());
-    if (flags) updatePage(flags, refocused);
+    updateFlags |= installer_.getDialogDependencies(name, ui_.currentPage());
+    if (updateFlags) updatePage(updateFlags, refocused);
 }
 
 void MainFrame::updatePage(unsigned updateFlags, wxWindow* refocused)

@@ -59,9 +59,9 @@ class MainFrame : public wxFrame
 
     // For fields. Clicks on a check box, radio button or button with this id go to the field.
     void addFieldId(int id, DialogField& field) { page.fieldIds.emplace_back(id, &field); }
-    // After a change of this variable: updates what depends on it. The focus then goes to this window, or
-    // stays where it is for null.
-    void variableChanged(const char* name, wxWindow* refocused);
+    // After a change of this variable: updates what depends on it, and these parts (UpdateFlags) anyway. The
+    // focus then goes to this window, or stays where it is for null.
+    void variableChanged(const char* name, wxWindow* refocused, unsigned updateFlags = 0);
     void updatePage(unsigned updateFlags, wxWindow* refocused); // UpdateFlags
     // While an edit has the focus, Return moves on to the next control.
     void setReturnMovesFocus(bool moves) { returnMovesFocus_ = moves; }

@@ -1,0 +1,159 @@
+#include "installer/ui/text_input_field.h"
+
+#include "installer/ui/main_frame.h"
+#include "installer/ui/native_toggles.h"
+#include "installer/ui/theme.h"
+#include "installer/ui/ui_scale.h"
+#include "installer/ui/wx_text.h"
+
+#include <algorithm>
+
+namespace {
+
+wxColour colourOrUsual(Colour colour)
+{
+    return colour == unsetColour ? wxColour() : opaque(colour);
+}
+
+} // namespace
+
+TextInputField::TextInputField(MainFrame& owner, const DialogFieldRecord& record, InputLook look)
+    : DialogField(owner, record), look_(look)
+{
+}
+
+void TextInputField::createControls(int x, int y, int& nextId)
+{
+    wxPanel* panel = owner_.panel();
+    const wxString label = toWx(record_.label.view());
+    const wxFont labelFont = isSpecial() ? makeFont(weightLight) : panel->GetFont();
+    const wxFont editFont = isSpecial() ? MakeFont(13, weightNormal, panel) : panel->GetFont();
+    wxSize text;
+    panel->GetTextExtent(label, &text.x, &text.y, nullptr, nullptr, &labelFont);
+    Sides sides = placeEdit(x, text.x);
+    if (record_.layout.alignPositionX) sides.left = record_.layout.alignPositionX;
+
+    edit_ = new FadingControl<wxTextCtrl>(panel, nextId++, "", wxPoint(sides.left, y), wxDefaultSize,
+                                          editStyle());
+    edit_->SetFont(editFont);
+    const int editHeight = edit_->GetCharHeight() + px(10); // the toolkit's own shrinks with large fonts
+    const int rowHeight = std::max(editHeight, text.y);
+    edit_->SetSize(sides.left, y + (rowHeight - editHeight) / 2, sides.right - sides.left, editHeight);
+
+    label_ = MakeStaticText(isThemed(), panel, nextId++, label, wxPoint(x, y + (rowHeight - text.y) / 2),
+                            wxSize(sides.left - gap_ - x, text.y), wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE,
+                            owner_.installer().getThemeColour(ThemeEntry::inactiveText));
+    label_->SetFont(labelFont);
+    label_->SetToolTip(tooltip());
+
+    controls_ = {label_, edit_};
+    height_ = rowHeight + gap_ * 3 / 2;
+    edit_->ChangeValue(toWx(tidied(value())));
+    edit_->Bind(wxEVT_TEXT, &TextInputField::onText, this);
+    for (const auto& type : {wxEVT_SET_FOCUS, wxEVT_KILL_FOCUS})
+        edit_->Bind(type, &TextInputField::onFocus, this);
+    for (const auto& type : {wxEVT_ENTER_WINDOW, wxEVT_LEAVE_WINDOW})
+        edit_->Bind(type, &TextInputField::onHover, this);
+}
+
+void TextInputField::destroyControls()
+{
+    DialogField::destroyControls();
+    edit_ = nullptr;
+    label_ = nullptr;
+}
+
+std::string TextInputField::tidied(std::string text) const
+{
+    tidy(text);
+    return text;
+}
+
+// Longer ones would be cut where they are used.
+bool TextInputField::accepts(const std::string& text) const
+{
+    const std::string used = tidied(text);
+    return !used.empty() && used.size() < (isPath() ? 512 : 1560);
+}
+
+bool TextInputField::validate()
+{
+    return !shown_ || !enabled_ || accepts(toUtf8(edit_->GetValue()));
+}
+
+void TextInputField::write(const std::string& text) const
+{
+    unsigned flags = keepStoredFlags;
+    if (!isPath()) flags |= textsAsGiven;
+    owner_.variables().setVariable(record_.variable.c_str(), text.c_str(), nullptr, flags, nullptr);
+}
+
+void TextInputField::onText(wxCommandEvent&)
+{
+    if (!shown_) return;
+    updating_ = edited_ = true;
+    const std::string old = value(), text = toUtf8(edit_->GetValue());
+    write(isPath() ? tidied(text) : text); // a blank may be followed by the next word
+    unsigned parts = 0;
+    if (old.empty() != text.empty() || accepts(old) != accepts(text)) parts = updateFields;
+    owner_.variableChanged(record_.variable.c_str(), nullptr, parts);
+    updating_ = false;
+}
+
+void TextInputField::storeValue()
+{
+    if (shown_ && std::exchange(edited_, false)) write(tidied(toUtf8(edit_->GetValue())));
+}
+
+void TextInputField::loadValue()
+{
+    if (!shown_ || updating_) return;
+    const wxString text = toWx(isPath() ? tidied(value()) : value());
+    if (edit_->GetValue() != text) edit_->ChangeValue(text); // else the cursor would move
+}
+
+void TextInputField::updateLayout(int& y)
+{
+    DialogField::updateLayout(y);
+    showColours();
+}
+
+void TextInputField::setEnabled(bool enable)
+{
+    DialogField::setEnabled(enable);
+    showColours();
+}
+
+void TextInputField::onFocus(wxFocusEvent& event)
+{
+    event.Skip();
+    focused_ = event.GetEventType() == wxEVT_SET_FOCUS;
+    owner_.setReturnMovesFocus(focused_);
+    if (edit_) showColours();
+}
+
+void TextInputField::onHover(wxMouseEvent& event)
+{
+    event.Skip();
+    hovered_ = event.GetEventType() == wxEVT_ENTER_WINDOW;
+    if (edit_) showColours();
+}
+
+void TextInputField::showColours()
+{
+    if (!isThemed()) return;
+    const bool isValid = validate();
+    const auto theme = [this](ThemeEntry entry) { return owner_.installer().getThemeColour(entry); };
+    Colour background = colour(isValid ? inputBackground : invalidBackground);
+    Colour label = colour(foregroundColour);
+    if (isSpecial()) {
+        if (focused_) label = theme(ThemeEntry::activeButtonsText);
+        if (isValid && focused_)
+            background = theme(ThemeEntry::activeButtonsText);
+        else if (isValid && hovered_)
+            background = theme(ThemeEntry::defaultActiveButtonBackground);
+    }
+    edit_->SetBackgroundColour(colourOrUsual(background));
+    edit_->SetForegroundColour(colourOrUsual(colour(isValid ? inputForeground : invalidForeground)));
+    if (enabled_) label_->SetForegroundColour(colourOrUsual(label));
+}
