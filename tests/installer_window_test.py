@@ -1,7 +1,8 @@
 """The window of an installer: how it opens, what closes it, and what goes on while the product is installed."""
 
 import fcntl
-import time
+import re
+import signal
 
 from harness import InstallerWindowTest, main, wait_for
 
@@ -38,9 +39,20 @@ class InstallerWindow(InstallerWindowTest):
         window = self.start(f"<First>{buttons}</First>")
         window.close()
         self.answer("Cancel confirmation", "alt+n")
+        self.installer.process.send_signal(signal.SIGINT)
+        self.answer("Cancel confirmation", "alt+n")
         window.key("alt+c")
         self.answer("Cancel confirmation", "alt+y")
         self.assertEqual(self.installer.wait(), 1)
+
+    def test_a_frameless_window_can_be_dragged(self):
+        window = self.start(f"<First>{buttons}<Text x='10' y='100' w='300' h='50'>Text</Text></First>", theme)
+        place = lambda: [int(number) for number in re.findall("[XY]=(\\d+)", window.tool("xdotool getwindowgeometry --shell WINDOW"))]
+        for start in ((500, 300), (20, 110)):
+            x, y = place()
+            window.tool("xdotool mousemove --window WINDOW {} {} mousedown 1 mousemove_relative 40 30".format(*start))
+            window.tool("xdotool mouseup 1")
+            wait_for(lambda: place() == [x + 40, y + 30], "move", 5)
 
     def test_exit_confirmation(self):
         confirmation = """<ExitConfirmation><Button Action="ReturnFromExit" x="10" y="10">&amp;Return</Button>

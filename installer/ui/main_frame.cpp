@@ -204,7 +204,7 @@ void MainFrame::bindDragHandlers(wxWindow* window)
     window->Bind(wxEVT_LEFT_DOWN, [this, window](wxMouseEvent& event) {
         event.Skip();
         if (window->HasCapture()) return;
-        dragOffset_ = wxGetMousePosition() - GetPosition();
+        dragOffset_ = window->ClientToScreen(event.GetPosition()) - GetPosition();
         window->CaptureMouse();
     });
     window->Bind(wxEVT_MOTION, [this, window](wxMouseEvent& event) {
