@@ -3,6 +3,7 @@
 import fcntl
 import re
 import signal
+import time
 
 from harness import InstallerWindowTest, main, wait_for
 
@@ -50,8 +51,7 @@ class InstallerWindow(InstallerWindowTest):
         place = lambda: [int(number) for number in re.findall("[XY]=(\\d+)", window.tool("xdotool getwindowgeometry --shell WINDOW"))]
         for start in ((500, 300), (20, 110)):
             x, y = place()
-            window.tool("xdotool mousemove --window WINDOW {} {} mousedown 1 mousemove_relative 40 30".format(*start))
-            window.tool("xdotool mouseup 1")
+            window.tool("xdotool mousemove --window WINDOW {} {} mousedown 1 mousemove_relative 40 30 mouseup 1".format(*start))
             wait_for(lambda: place() == [x + 40, y + 30], "move", 5)
 
     def test_exit_confirmation(self):
@@ -60,7 +60,11 @@ class InstallerWindow(InstallerWindowTest):
         values = "<DefValues><Value Name='STAYS' DataType='value'>0</Value></DefValues>"
         window = self.start(f"""<First>{buttons}<Button x="10" y="100" Action="[STAYS]='1'">&amp;Stay</Button>
           <Button x="10" y="150" Condition="'[STAYS]'=='2'">Hidden</Button></First>""", theme + confirmation + values)
-        page = wait_for(lambda: (picture := window.picture()).pixel(12, 12) != (16, 32, 48) and picture, "buttons")
+        def settled():
+            picture = window.picture()
+            time.sleep(0.3)
+            return picture.rgb == window.picture().rgb and picture
+        page = wait_for(settled, "still page")
         window.key("alt+e")
         wait_for(lambda: window.picture().pixel(210, 20) == (16, 32, 48), "confirmation")
         window.key("alt+e")  # its condition doesn't hold

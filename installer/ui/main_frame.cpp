@@ -67,6 +67,9 @@ MainFrame::MainFrame(WxGUI& ui, Installer& installer, wxSize pageSize, bool hasC
         window->Bind(wxEVT_NAVIGATION_KEY, &MainFrame::onNavigationKey, this);
         bindDragHandlers(window);
     }
+    panel_->Bind(wxEVT_MOTION, &MainFrame::onDrag, this);
+    panel_->Bind(wxEVT_LEFT_UP, &MainFrame::onDrag, this);
+    panel_->Bind(wxEVT_MOUSE_CAPTURE_LOST, [](wxMouseCaptureLostEvent&) {}); // it just ends
     timer_.Start(pollInterval);
     buildAccelerators();
 }
@@ -203,19 +206,17 @@ void MainFrame::bindDragHandlers(wxWindow* window)
 {
     window->Bind(wxEVT_LEFT_DOWN, [this, window](wxMouseEvent& event) {
         event.Skip();
-        if (window->HasCapture()) return;
         dragOffset_ = window->ClientToScreen(event.GetPosition()) - GetPosition();
-        window->CaptureMouse();
+        if (!panel_->HasCapture()) panel_->CaptureMouse(); // a label can't
     });
-    window->Bind(wxEVT_MOTION, [this, window](wxMouseEvent& event) {
-        event.Skip();
-        if (event.LeftIsDown() && window->HasCapture()) Move(wxGetMousePosition() - dragOffset_);
-    });
-    window->Bind(wxEVT_LEFT_UP, [window](wxMouseEvent& event) {
-        event.Skip();
-        if (window->HasCapture()) window->ReleaseMouse();
-    });
-    window->Bind(wxEVT_MOUSE_CAPTURE_LOST, [](wxMouseCaptureLostEvent&) {});
+}
+
+void MainFrame::onDrag(wxMouseEvent& event)
+{
+    event.Skip();
+    if (!panel_->HasCapture()) return;
+    Move(wxGetMousePosition() - dragOffset_);
+    if (event.LeftUp()) panel_->ReleaseMouse();
 }
 
 void MainFrame::variableChanged(const char* name, wxWindow* refocused, unsigned updateFlags)

@@ -98,6 +98,7 @@ class MainFrame : public wxFrame
     void onReturn();
     void onAltKey();
     void onNavigationKey(wxNavigationKeyEvent& event);
+    void onDrag(wxMouseEvent& event);
     void onActivate(wxActivateEvent& event);
     void onClose(wxCloseEvent& event);
     void poll();

@@ -174,7 +174,7 @@ wxWindow* createTextView(MainFrame& frame, const DialogControlRecord& record, in
     if (isItalic) font.SetStyle(wxFONTSTYLE_ITALIC);
     label->SetFont(font);
     label->SetLabelText(toWx(text));
-    frame.bindDragHandlers(panel); // the label itself hears of no mouse
+    frame.bindDragHandlers(label);
     const Colour colour = record.layout.colours[foregroundColour];
     if (frame.installer().isThemeApplied() && colour != unsetColour)
         label->SetForegroundColour(opaque(colour));
