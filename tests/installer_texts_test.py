@@ -95,6 +95,14 @@ class Texts(InstallerWindowTest):
         terminal.expect("Write to a__b\n")
         self.assertEqual(terminal.process.wait(60), 0)
 
+    def test_licence_that_is_not_accepted(self):
+        terminal = self.start("""<Field Type="CheckBox" Label="Accept">KEY</Field>
+          <Button Name="Next" x="0" y="0" EnableCondition="'[KEY]'=='1'">Next</Button>""")
+        terminal.expect("Accept (no or yes): ", "no\n")
+        terminal.expect("Answer again, or press Ctrl+C to cancel.\nAccept ([no] or yes): ", "yes\n")
+        self.assertEqual(terminal.process.wait(60), 0)
+        self.assertTrue((self.folder / "t/a").exists())
+
     def test_terminal_shows_what_is_typed_after_every_end(self):
         for number in (signal.SIGTERM, signal.SIGINT):
             with self.subTest(number):

@@ -114,12 +114,41 @@ void ConsoleUI::showText(const DialogControlRecord& control)
 
 void ConsoleUI::askFields(DialogPosition page)
 {
-    for (int i = 0; i < installer_->getFieldCount(page) && !isCancelled(); ++i) {
-        if (askField(*installer_->getField(page, i), *input_, *installer_) && !isCancelled())
-            dialogManager_->evaluateDialogTriggers(momentDynamic, page);
+    for (bool isAgain = false; !isCancelled(); isAgain = true) {
+        if (isAgain)
+            std::puts("\nThis can't go on with these answers. Answer again, or press Ctrl+C to cancel.");
+        for (int i = 0; i < installer_->getFieldCount(page) && !isCancelled(); ++i) {
+            if (askField(*installer_->getField(page, i), *input_, *installer_) && !isCancelled())
+                dialogManager_->evaluateDialogTriggers(momentDynamic, page);
+        }
+        if (isCancelled() || !isNextBlocked(page) || !input_->canAnswerAgain()) break;
     }
     // The walk has to know before the page does what it stands for.
     if (input_->isCancelled()) dialogManager_->performButtonActions("ExitConfirmed");
+}
+
+// Whether an answer of this page disables its button "Next": who doesn't accept a licence gets no product.
+bool ConsoleUI::isNextBlocked(DialogPosition page)
+{
+    VariableManager& variables = *installer_->getVariableManager();
+    const auto isAskedFor = [&](std::string_view condition) {
+        for (int i = 0; i < installer_->getFieldCount(page); ++i) {
+            const std::string variable =
+                "[" + std::string(installer_->getField(page, i)->variable.view()) + "]";
+            if (condition.find(variable) != std::string_view::npos) return true;
+        }
+        return false;
+    };
+    for (const DialogPosition place : {page, DialogPosition{page.dialog, -1}}) {
+        for (int i = 0; i < installer_->getButtonCount(place); ++i) {
+            const DialogButtonRecord& button = *installer_->getButton(place, i);
+            if (button.dialogShift > 0 && isAskedFor(button.enableCondition.view()) &&
+                variables.evaluateCondition(button.condition.c_str()) != 0 &&
+                variables.evaluateCondition(button.enableCondition.c_str()) == 0)
+                return true;
+        }
+    }
+    return false;
 }
 
 // On a thread of its own, while a question may wait for its answer.

@@ -59,6 +59,7 @@ class ConsoleUI : public GenericUI
     void showLongText(const DialogControlRecord& control);
     void printPages(std::string_view text, bool waits);
     void askFields(DialogPosition page);
+    bool isNextBlocked(DialogPosition page);
     void wipeProgressLine();
 
     const bool quiet_;

@@ -34,6 +34,8 @@ class InputProvider
     virtual void waitForEnter(const char*) {}
     virtual void finish(bool) {} // true after a failure
 
+    // False when the same questions would get the same answers. A user who has left cancels the run then.
+    virtual bool canAnswerAgain() { return false; }
     virtual void cancel() {} // from any thread
     virtual bool isCancelled() const { return false; }
 };
@@ -48,6 +50,7 @@ class User : public InputProvider
     int askRadio(const char* question, int usual, const std::vector<Option>& options) override;
     void showText(const char* text) override;
     void waitForEnter(const char* text) override;
+    bool canAnswerAgain() override;
     void cancel() override;
     bool isCancelled() const override { return cancelled_; }
 
@@ -56,6 +59,7 @@ class User : public InputProvider
 
     platform::console_input input_;
     std::atomic<bool> cancelled_ = false;
+    bool hasLeft_ = false; // the input has ended
 };
 
 // Nobody: each question has its usual answer.

@@ -14,6 +14,7 @@ bool User::readLine(std::string& line, bool isSecret)
     const Outcome outcome = isSecret ? input_.read_hidden(line) : input_.read_line(line);
     if (isSecret) std::putchar('\n');
     if (outcome == Outcome::cancelled) cancelled_ = true;
+    hasLeft_ |= outcome == Outcome::end;
     while (line.ends_with('\r'))
         line.pop_back();
     return outcome == Outcome::line;
@@ -23,6 +24,12 @@ void User::cancel()
 {
     cancelled_ = true;
     input_.cancel();
+}
+
+bool User::canAnswerAgain()
+{
+    if (hasLeft_) cancelled_ = true;
+    return !cancelled_;
 }
 
 bool User::askText(const TextQuestion& question, std::string& answer)
