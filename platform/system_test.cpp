@@ -1,6 +1,7 @@
 #include "platform/environment.h"
 #include "platform/error_codes.h"
 #include "platform/linux/physical_memory.h"
+#include "platform/named_event.h"
 #include "platform/system.h"
 #include "tests/scratch_folder.h"
 
@@ -9,6 +10,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdlib>
+#include <random>
 
 using namespace platform;
 
@@ -87,4 +89,18 @@ TEST(Errors, HaveCodesAndEnglishTexts)
     EXPECT_EQ(code_text(module_not_found), "The specified module could not be found.");
     EXPECT_EQ(code_text(access_denied), "Access is denied.");
     EXPECT_EQ(code_text(9999), "");
+}
+
+TEST(NamedEvent, IsSignalledOnceForEachSignal)
+{
+    const std::string name = "zantor-test-" + std::to_string(std::random_device()());
+    EXPECT_FALSE(signal_event(name));
+    {
+        named_event event(name);
+        EXPECT_FALSE(event.wait(1));
+        EXPECT_TRUE(signal_event(name));
+        EXPECT_TRUE(event.wait(10000));
+        EXPECT_FALSE(event.wait(1));
+    }
+    EXPECT_FALSE(signal_event(name));
 }

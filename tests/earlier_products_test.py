@@ -11,16 +11,21 @@ failed = "The automatic installer has encountered an ERROR!\n"
 class EarlierProducts(ProductTest):
     def version(self, minor, names, minest="", files=None, **more):
         """Registers itself, and goes back when it fails."""
-        sets = "".join(f"<FN Dest='[DIR]' {'BackupExisting=%r' % '1' if 'conf' in name else ''}>{name}</FN>" for name in names)
+        files = {"lines": f"1\nline\n1\nof 3.{minor}\n"} | (files or {})
+        sets = "<FN Dest='[DIR]'>lines</FN>" + "".join(f"<FN Dest='[DIR]' {'BackupExisting=%r' % '1' if 'conf' in name else ''}>{name}</FN>" for name in names)
         return self.pack(
-            sets, {name: f"{name} of 3.{minor}" for name in names} | (files or {}),
+            sets, {name: f"{name} of 3.{minor}" for name in names} | files,
             product=f"<MajorVersion>3</MajorVersion><MinorVersion>{minor}</MinorVersion>" +
                     (f"<MinestVersion>{minest}</MinestVersion>" if minest else ""),
             values="<Value Name='ERROR' DataType='value' Flags='temporary'>0</Value>",
             changes=f"""<InstallerControlVariables><ShouldUninstall>SHOULD</ShouldUninstall>
                 <InstallError>ERROR</InstallError></InstallerControlVariables>
               <Environment><Append VarName='PATH'>{self.target}/tools{minor}</Append></Environment>
-              <IniFiles><Add FileName='{self.target}/app.ini' Section='S' Key='Version'>3.{minor}</Add></IniFiles>""",
+              <IniFiles><Add FileName='{self.target}/app.ini' Section='S' Key='Version'>3.{minor}</Add></IniFiles>
+              <ModifyFiles><File Path='{self.target}/host.conf' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>
+              <Shortcuts><Add Type='File' Dest='{self.target}/menu{minor}' Target='[DIR]/both'>P.desktop</Add></Shortcuts>
+              <AdditionalInstall><Registry><AddValue Place='HKEY_LOCAL_MACHINE' Path='Software/P{minor}/Now'
+                Value='V'>{minor}</AddValue></Registry></AdditionalInstall>""",
             after="""<RevertInstallation Special='AutoNext' Condition="'[ERROR]'=='1'"/>
               <RegisterApplication Special='AutoNext' Condition="'[ERROR]'!='1'"/>""", **more)
 
@@ -33,14 +38,16 @@ class EarlierProducts(ProductTest):
         return files, self.left(), self.registry()
 
     def test_newer_version_replaces_the_older_one(self):
-        (self.place).mkdir(parents=True)
+        self.place.mkdir(parents=True)
         (self.place / "a.conf").write_text("the user's")
+        (self.target / "host.conf").write_text("line\n")
         self.assertEqual(self.install(self.version(5, ["a.conf", "only-old", "both"])).stdout, success)
         done = self.install(self.version(6, ["a.conf", "both", "only-new"], minest="02"))
         self.assertEqual((done.stdout, done.stderr), (success, ""))
         self.assertEqual(sorted(os.listdir(self.place)),
-                         ["a.conf", "both", "install.backup", "install.log", "install.xml", "installer", "only-new"])
+                         ["a.conf", "both", "install.backup", "install.log", "install.xml", "installer", "lines", "only-new"])
         self.assertEqual((self.place / "both").read_text(), "both of 3.6")
+        self.assertEqual((self.target / "host.conf").read_text(), "line\nof 3.6\n")
         self.assertIn("3.6.02", self.registry())
         self.assertNotIn("3.5", self.registry())
         self.assertNotIn("tools5", self.registry())
@@ -52,13 +59,16 @@ class EarlierProducts(ProductTest):
         self.place.mkdir(parents=True)
         (self.place / "a.conf").write_text("the user's")
         (self.target / "app.ini").write_text("[S]\r\nVersion=0\r\n")
+        (self.target / "host.conf").write_text("line\n")
         self.assertEqual(self.install(self.version(5, ["a.conf", "both", "old"])).stdout, success)
         (self.place / "old").chmod(0o640)
         before = self.state()
         size = sum(path.stat().st_size for path in self.place.iterdir()) * 2
-        packed = self.version(6, ["new.conf", "both", "big"], files={"big": os.urandom(size)})
-        for blocks, reason in ((size * 3 // 4 // 1024, f"FAILED to Create {self.place}/big"),
-                               (100, "ERROR: P could not be saved")):
+        big = os.urandom(size)
+        for blocks, reason, page in ((size * 3 // 4 // 1024, f"FAILED to Create {self.place}/big", ""),
+                                     (100, "ERROR: P could not be saved", ""),
+                                     (100, "ERROR: P could not be saved", "<Uninstall Special='AutoNext'/>")):
+            packed = self.version(6, ["new.conf", "both", "big"], files={"big": big}, dialogs=page)
             done = self.run_program(*self.as_root, "bash", "-c", 'ulimit -f "$0"; "$@"', str(blocks), packed, "-auto",
                                     f"-VARIABLE_DIR={self.place}")
             self.assertNotEqual(done.returncode, 0)
@@ -67,6 +77,7 @@ class EarlierProducts(ProductTest):
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual((self.place / "a.conf").read_text(), "the user's")
         self.assertEqual((self.target / "app.ini").read_text(), "[S]\nVersion=0\n")
+        self.assertEqual((self.target / "host.conf").read_text(), "line\n")
 
     def test_products_of_others_go_first(self):
         old = self.pack("<FN Dest='[DIR]'>old</FN>", {"old": "1"}, name="Old P",
@@ -129,18 +140,21 @@ class EarlierProducts(ProductTest):
         log.write_text(f"FILE\t{self.target}/gone\nLATER\tx\nFILE\t{self.target}/kept\n")
         packed = self.pack("<FN Dest='[DIR]' Log='Cleanup'>a</FN>", {"a": "1"}, changes=f"""
             <Installation><Cleanup><Add><File>{self.target}/cache</File><Dir>{self.target}/data</Dir></Add>
-              <Remove><File>{self.target}/kept</File></Remove></Cleanup></Installation>""")
+              <Remove><File>{self.target}/kept</File></Remove></Cleanup></Installation>
+            <Environment><Replace VarName='LEFT' Log='Cleanup'>1</Replace></Environment>""")
         self.assertEqual(self.install(packed).stdout, success)
         self.assertEqual(log.read_text().splitlines(), [
             f"FILE\t{self.place}/a", f"FILE\t{self.target}/cache", f"FILE\t{self.target}/gone",
-            f"DIR\t{log.parent}", f"DIR\t{self.target}/data", "LATER\tx"])
+            f"DIR\t{log.parent}", f"DIR\t{self.target}/data", "ENV\tLEFT", "LATER\tx"])
         self.assertEqual(self.uninstall(), removed)
+        self.assertIn("LEFT", self.registry())
         cleaner = self.pack("", {}, after="<CleanupDetails Special='AutoNext'/><InstallationCleanup Special='AutoNext'/>")
         done = self.run_installer("-gui=0", f"-VARIABLE_DIR={self.place}", installer=cleaner)
         for line in ("Files:", f"Delete {self.target}/cache", f"Missing {self.target}/gone", "Unknown action LATER\tx",
                      f"FAILED to remove {self.target}/data"):
             self.assertIn(line, done.stdout.splitlines())
         self.assertEqual(log.read_text().splitlines(), [f"DIR\t{log.parent}", f"DIR\t{self.target}/data", "LATER\tx"])
+        self.assertNotIn("LEFT", self.registry())
 
 
 if __name__ == "__main__":

@@ -179,6 +179,7 @@ DlgConditionRef Installer::uninstallExternalLegacy(const DialogRecord& dialog, I
 int Installer::uninstallPreviousAndLegacy(InstallerUI& ui)
 {
     legacyUninstalled_ = true;
+    if (isUninstaller()) return 0; // the old answer to whether it should is still there
     std::string wish, own;
     variables_.getValue(controlVariableName(ControlVariable::shouldUninstall), wish);
     if (TUtils::parseInt(wish.c_str()) == 0) return 0;

@@ -6,6 +6,7 @@
 #include "utility/files.h"
 
 #include <algorithm>
+#include <span>
 #include <vector>
 
 // Action logs of earlier installations.
@@ -139,16 +140,17 @@ ErrorCode Installer::initValuesFromLogWrapper()
         return ErrorCode::make(here, -1, "ERROR: Obtaining actionlog filename (%s)", name.c_str());
     if (auto error = parseInstallationLog(path.c_str())) return error;
     // What that run found out about itself says nothing about this one.
-    auto& lines = parsedActionLog_[ActionKind::var];
-    TUtils::CharStringArray values;
+    const auto findings =
+        std::span(controlVariableNames_).first<static_cast<int>(ControlVariable::mtllibDldDir)>();
+    TUtils::CharStringArray& lines = parsedActionLog_[ActionKind::var];
+    TUtils::CharStringArray choices;
     for (const TUtils::CharString& line : lines) {
         std::string variable, value;
-        const bool isRead = splitVariable(line.view(), variable, value);
-        if (!isRead || std::ranges::none_of(controlVariableNames_,
-                                            [&](const auto& control) { return control.view() == variable; }))
-            values.append(line);
+        splitVariable(line.view(), variable, value);
+        if (std::ranges::none_of(findings, [&](const auto& name) { return name.view() == variable; }))
+            choices.append(line);
     }
-    lines = std::move(values);
+    lines = std::move(choices);
     ErrorCode error = initValuesFromLogFile();
     clearParsedLog();
     return error;

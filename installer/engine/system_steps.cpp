@@ -111,8 +111,8 @@ bool Installer::InstallationRun::updateEnvironment()
                    expandable = isTrue(child.get("Expandable"), false);
         std::string value = expand(child.text());
         if (isPath) value = withSingleSeparators(value);
-        const bool isLogged =
-            (logFlagsOf(child.get("Log")) & logUninstall) && action != EnvironmentAction::remove;
+        const int logKinds = logFlagsOf(child.get("Log"));
+        const bool isLogged = (logKinds & logUninstall) && action != EnvironmentAction::remove;
         TUtils::StringBuilder undo;
         const int flags = (isPath ? 1 : 0) | (expandable ? 2 : 0);
         bool isChanged =
@@ -125,10 +125,12 @@ bool Installer::InstallationRun::updateEnvironment()
                 ++logged;
             }
         }
-        if (isChanged)
+        if (isChanged) {
             ++changed;
-        else
+            if (logKinds & logCleanup) installer_.cleanupItems_.add(CleanupKind::environmentVariable, name);
+        } else {
             PConsole::print(log_, "ERROR: Updating ENV: %s=\"%s\"", name, value.c_str());
+        }
         done = done && isChanged;
         return true;
     });
