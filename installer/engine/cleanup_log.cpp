@@ -4,6 +4,7 @@
 #include "installer/engine/system_directories.h"
 #include "installer/payload/installer_files.h"
 #include "platform/environment.h"
+#include "platform/file_access.h"
 #include "platform/replace_file.h"
 
 #include <algorithm>
@@ -60,8 +61,12 @@ bool CleanupLog::isEmpty() const
 
 int CleanupLog::load()
 {
+    const std::string path = getPath();
+    // Somebody else's could have any file deleted. Installers run as root.
+    const auto access = platform::examine_access(path);
+    if (!access || access->owner != 0 || platform::is_link(path)) return -1;
     FileBytes file;
-    if (InstallerFileUtils::readFileBuf(getPath().c_str(), file)) return -1;
+    if (InstallerFileUtils::readFileBuf(path.c_str(), file)) return -1;
     for (std::string_view text = file.view(); !text.empty();) {
         const std::size_t end = std::min(text.find('\n'), text.size());
         const std::string_view line = trimmed(text.substr(0, end));
