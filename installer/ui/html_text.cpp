@@ -47,6 +47,7 @@ class TextReader : public wxHtmlParser
     }
 
     ListPrefixes lists_;
+    int cells_ = 0; // of tables around the text, which take one line
 };
 
 void TextReader::AddTag(const wxHtmlTag& tag)
@@ -55,7 +56,8 @@ void TextReader::AddTag(const wxHtmlTag& tag)
     if (holds(hiddenTags, name)) return;
     const bool isList = name == "UL" || name == "OL";
     const bool isParagraph = holds(paragraphTags, name), hasGap = isParagraph && lists_.depth() == 0;
-    const bool isBlock = isParagraph || holds(lineTags, name);
+    const bool isCell = name == "TD" || name == "TH";
+    const bool isBlock = cells_ == 0 && (isParagraph || holds(lineTags, name));
     const bool isItemStart = lists_.depth() > 0 && text.ends_with(lists_.current()); // such as "<li><p>"
     if (isBlock && !isItemStart) startLine(hasGap);
     if (isList)
@@ -64,9 +66,11 @@ void TextReader::AddTag(const wxHtmlTag& tag)
                                                   : ZGMTranslator::numberedList);
     if (name == "LI" && lists_.depth() > 0)
         text += std::string(static_cast<std::size_t>(lists_.depth() - 1) * 2, ' ') + lists_.next();
+    cells_ += isCell;
     if (tag.HasEnding()) DoParsing(tag.GetBeginIter(), tag.GetEndIter1());
+    cells_ -= isCell;
     if (isList) lists_.close();
-    if (name == "TD" || name == "TH") text += '\t';
+    if (isCell) text += '\t';
     if (isBlock && tag.HasEnding()) startLine(hasGap);
 }
 

@@ -12,7 +12,8 @@ class RichTextPage
     RichTextPage(const RichTextPage&) = delete;
 
     void beginParagraph(wxTextAttrAlignment alignment = wxTEXT_ALIGNMENT_LEFT,
-                        int leftIndent = 0); // in 0.1 mm
+                        int leftIndent = 0);                                              // in 0.1 mm
+    void setLeftIndent(int indent) { paragraph_->GetAttributes().SetLeftIndent(indent); } // of the last one
     struct Look {
         bool bold = false;
         bool italic = false;

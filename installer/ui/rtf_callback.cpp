@@ -11,6 +11,7 @@ void wxRTFCallback::onText(const char* text)
 void wxRTFCallback::onParagraph()
 {
     if (!inParagraph_) page_.beginParagraph();
+    page_.setLeftIndent(leftIndent_); // of list items it stands behind their mark
     inParagraph_ = false;
 }
 
