@@ -115,7 +115,7 @@ MarkdownParseResult splitText(MarkdownNode& node)
     }
     if (pieces.size() == 1 && node.type == Type::plain) {
         node.type = pieces.front().type;
-        node.text = std::string(pieces.front().text);
+        node.text = std::move(pieces.front().text);
         return splitText(node);
     }
     node.text.clear();

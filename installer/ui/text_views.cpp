@@ -27,6 +27,7 @@ struct LongText {
     std::string text;
     TextStyleAttributes style;
     std::optional<Colour> colour; // of the theme
+    wxColour background;
 };
 
 // Where the page's text begins, whoever wrote its tags.
@@ -57,8 +58,9 @@ wxWindow* createHtmlView(MainFrame& frame, const LongText& content, int id, wxPo
     }
     if (content.colour) {
         const Colour links = frame.installer().getThemeColour(ThemeEntry::linkButtons);
-        page.insert(textStart(page),
-                    "<body link=\"" + htmlColour(links != unsetColour ? links : *content.colour) + "\">");
+        const std::string link = htmlColour(links != unsetColour ? links : *content.colour);
+        const std::string background = toUtf8(content.background.GetAsString(wxC2S_HTML_SYNTAX));
+        page.insert(textStart(page), "<body bgcolor=\"" + background + "\" link=\"" + link + "\">");
     }
     view->SetPage(toWx(page));
     return view;
@@ -134,16 +136,19 @@ wxWindow* createLongTextView(MainFrame& frame, const DialogControlRecord& record
     const int usualSize = wxSystemSettings::GetFont(wxSYS_DEFAULT_GUI_FONT).GetPointSize();
     content.style = parseStyleAttributes(record.details.c_str(), usualSize);
     if (frame.installer().isThemeApplied()) {
-        const Colour own = record.layout.colours[foregroundColour];
-        content.colour = own != unsetColour ? own : frame.installer().getThemeColour(ThemeEntry::activeText);
+        const auto& colours = record.layout.colours;
+        const Colour usual = frame.installer().getThemeColour(ThemeEntry::activeText);
+        for (const Colour colour : {usual, colours[foregroundColour]})
+            if (colour != unsetColour) content.colour = colour;
+        content.background = colours[backgroundColour] != unsetColour ? opaque(colours[backgroundColour])
+                                                                      : frame.panel()->GetBackgroundColour();
     }
     const auto create = record.type == ControlType::htmlText    ? createHtmlView
                         : record.type == ControlType::plainText ? createPlainView
                                                                 : createRichView;
     wxWindow* view = create(frame, content, id, position, size);
     showScrollbar(*view);
-    // A theme's text needs its background.
-    if (content.colour) view->SetBackgroundColour(frame.panel()->GetBackgroundColour());
+    if (content.colour) view->SetBackgroundColour(content.background);
     return view;
 }
 
