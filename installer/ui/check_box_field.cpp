@@ -19,8 +19,7 @@ wxSettableControl* CheckBoxField::createBox(wxPoint position, int id) const
         return box;
     }
     const wxFont font = makeFont(weightNormal);
-    wxSize size;
-    owner_.panel()->GetTextExtent(label, &size.x, &size.y, nullptr, nullptr, &font);
+    wxSize size = sizeOf(label, font);
     size.y = std::max(px(36), size.y + 2);
     size.x += size.y + px(6);
     return new wxSpecialCheckBox(owner_.panel(), id, label, position, size,

@@ -2,6 +2,8 @@
 #include "installer/ui/directory_field.h"
 #include "installer/ui/edit_box_field.h"
 #include "installer/ui/main_frame.h"
+#include "installer/ui/radio_buttons_field.h"
+#include "installer/ui/text_with_links_field.h"
 #include "installer/ui/ui_scale.h"
 
 namespace {
@@ -13,6 +15,10 @@ DialogField* makeField(MainFrame& owner, const DialogFieldRecord& record)
     case FieldType::directory:
         if (look.directoryFieldVersion == 1) return new SpecialDirectoryField(owner, record);
         return new DirectoryField(owner, record);
+    case FieldType::radioButtons:
+        return new RadioButtonsField(owner, record);
+    case FieldType::textWithLinks:
+        return new TextWithLinksField(owner, record);
     case FieldType::editBox:
         if (look.editBoxFieldVersion == 1) return new SpecialEditBoxField(owner, record);
         return new EditBoxField(owner, record);

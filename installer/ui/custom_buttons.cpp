@@ -160,7 +160,7 @@ void wxSpecialLinkButton::Draw(wxDC& dc)
     dc.SetBackground(parentBackground());
     dc.Clear();
     dc.SetFont(looksHovered() ? font_.Underlined() : font_);
-    dc.SetTextForeground(foreground_);
+    dc.SetTextForeground(enabled_ ? foreground_ : dim(foreground_));
     drawCentredLabel(dc);
 }
 

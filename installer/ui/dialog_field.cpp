@@ -1,6 +1,7 @@
 #include "installer/ui/dialog_field.h"
 
 #include "installer/ui/main_frame.h"
+#include "installer/ui/native_toggles.h"
 #include "installer/ui/theme.h"
 #include "installer/ui/ui_scale.h"
 #include "installer/ui/wx_text.h"
@@ -89,6 +90,28 @@ wxFont DialogField::makeFont(int usualWeight) const
     const ElementLayout& layout = record_.layout;
     return MakeFont(layout.fontSize == -1 ? 15 : layout.fontSize,
                     layout.fontWeight == weightUnset ? usualWeight : layout.fontWeight, owner_.panel());
+}
+
+wxSize DialogField::sizeOf(const wxString& text, const wxFont& font) const
+{
+    wxSize size;
+    owner_.panel()->GetTextExtent(text, &size.x, &size.y, nullptr, nullptr, &font);
+    return size;
+}
+
+// The toolkit would take the size in the panel's font.
+wxStaticText* DialogField::createLabel(const wxString& text, const wxFont& font, int id, wxPoint position,
+                                       int room) const
+{
+    wxSize size = sizeOf(wxControl::RemoveMnemonics(text), font);
+    if (room > 0) size.x = room;
+    auto* label = MakeStaticText(isThemed(), owner_.panel(), id, text, position, size,
+                                 wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE,
+                                 owner_.installer().getThemeColour(ThemeEntry::inactiveText));
+    label->SetFont(font);
+    if (isThemed() && colour(foregroundColour) != unsetColour)
+        label->SetForegroundColour(opaque(colour(foregroundColour)));
+    return label;
 }
 
 bool DialogField::isThemed() const

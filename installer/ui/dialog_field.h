@@ -8,6 +8,7 @@
 #include <vector>
 #include <wx/event.h>
 #include <wx/font.h>
+#include <wx/stattext.h>
 #include <wx/window.h>
 
 class MainFrame;
@@ -43,6 +44,10 @@ class DialogField : public wxEvtHandler
     void changeValue(const char* text, wxWindow* refocused); // by the user
     wxString tooltip() const;
     wxFont makeFont(int usualWeight) const;
+    wxSize sizeOf(const wxString& text, const wxFont& font) const;
+    // In the field's label colour. Shortened when it is wider than its room; 0 is enough room.
+    wxStaticText* createLabel(const wxString& text, const wxFont& font, int id, wxPoint position,
+                              int room = 0) const;
     bool isThemed() const;
     Colour colour(ColourSlot slot) const { return record_.layout.colours[slot]; }
 

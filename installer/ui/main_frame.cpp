@@ -269,11 +269,7 @@ void MainFrame::onButtonPress(int id)
         return;
     }
     const WxGUI::StoredInput stored(ui_);
-    if (button.flags & buttonActs) {
-        dialogs.performButtonActions(button.action.c_str());
-        if (ui_.hasEnded()) return;
-        ui_.updateFieldEnabling({}); // they show what the action has set
-    }
+    if (button.flags & buttonActs && !performActions(button.action.c_str())) return;
     if (button.flags & buttonShifts) {
         dialogs.shift(button.dialogShift);
         return;
@@ -281,6 +277,15 @@ void MainFrame::onButtonPress(int id)
     found = findButton(id);
     refocused_ = found && found->window == pressed ? pressed : nullptr;
     ui_.updateDialog(ui_.currentPage(), updateEverything, true);
+}
+
+bool MainFrame::performActions(const char* actions)
+{
+    const WxGUI::StoredInput stored(ui_);
+    ui_.getDialogManager()->performButtonActions(actions);
+    if (ui_.hasEnded()) return false;
+    ui_.updateFieldEnabling({}); // they show what the action has set
+    return true;
 }
 
 void MainFrame::onClose(wxCloseEvent& event)

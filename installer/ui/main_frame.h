@@ -63,6 +63,8 @@ class MainFrame : public wxFrame
     // focus then goes to this window, or stays where it is for null.
     void variableChanged(const char* name, wxWindow* refocused, unsigned updateFlags = 0);
     void updatePage(unsigned updateFlags, wxWindow* refocused); // UpdateFlags
+    // See DialogManager::performButtonActions. False if they end the run.
+    bool performActions(const char* actions);
     // While an edit has the focus, Return moves on to the next control.
     void setReturnMovesFocus(bool moves) { returnMovesFocus_ = moves; }
 

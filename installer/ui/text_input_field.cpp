@@ -28,8 +28,7 @@ void TextInputField::createControls(int x, int y, int& nextId)
     const wxString label = toWx(record_.label.view());
     const wxFont labelFont = isSpecial() ? makeFont(weightLight) : panel->GetFont();
     const wxFont editFont = isSpecial() ? MakeFont(13, weightNormal, panel) : panel->GetFont();
-    wxSize text;
-    panel->GetTextExtent(label, &text.x, &text.y, nullptr, nullptr, &labelFont);
+    const wxSize text = sizeOf(label, labelFont);
     Sides sides = placeEdit(x, text.x);
     if (record_.layout.alignPositionX) sides.left = record_.layout.alignPositionX;
 
@@ -40,10 +39,8 @@ void TextInputField::createControls(int x, int y, int& nextId)
     const int rowHeight = std::max(editHeight, text.y);
     edit_->SetSize(sides.left, y + (rowHeight - editHeight) / 2, sides.right - sides.left, editHeight);
 
-    label_ = MakeStaticText(isThemed(), panel, nextId++, label, wxPoint(x, y + (rowHeight - text.y) / 2),
-                            wxSize(sides.left - gap_ - x, text.y), wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE,
-                            owner_.installer().getThemeColour(ThemeEntry::inactiveText));
-    label_->SetFont(labelFont);
+    label_ = createLabel(label, labelFont, nextId++, wxPoint(x, y + (rowHeight - text.y) / 2),
+                         sides.left - gap_ - x);
     label_->SetToolTip(tooltip());
 
     controls_ = {label_, edit_};
