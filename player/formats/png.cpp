@@ -1,5 +1,6 @@
 #include "player/formats/format.h"
 #include "player/formats/image_file.h"
+#include "player/formats/png_encode.h"
 #include "player/formats/png_plain.h"
 #include "player/formats/png_rows.h"
 
@@ -36,35 +37,12 @@ struct png_reader {
     png_reader& operator=(const png_reader&) = delete;
 };
 
-struct png_writer {
-    png_structp png = nullptr;
-    png_infop info = nullptr;
-    png_writer()
-    {
-        png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, png_error_handler, png_warning_handler);
-        if (png) info = png_create_info_struct(png);
-        if (!info) {
-            png_destroy_write_struct(&png, nullptr);
-            throw std::bad_alloc();
-        }
-    }
-    ~png_writer() { png_destroy_write_struct(&png, &info); }
-    png_writer(const png_writer&) = delete;
-    png_writer& operator=(const png_writer&) = delete;
-};
-
 void read_bytes(png_structp png, png_bytep to, std::size_t count)
 {
     auto& file = *static_cast<std::span<const unsigned char>*>(png_get_io_ptr(png));
     if (count > file.size()) png_error(png, "Read Error");
     std::copy_n(file.data(), count, to);
     file = file.subspan(count);
-}
-
-void write_bytes(png_structp png, png_bytep from, std::size_t count)
-{
-    auto& bytes = *static_cast<file_bytes*>(png_get_io_ptr(png));
-    bytes.insert(bytes.end(), from, from + count);
 }
 
 class png_fmt final : public format
@@ -117,25 +95,7 @@ class png_fmt final : public format
     {
         const std::vector<int> planes = planes_to_save_rgb(in, options.ignore_alpha);
         if (planes.empty()) throw io::invalid_format(path, "Cannot export an empty image");
-        static constexpr int color_types[] = {PNG_COLOR_TYPE_GRAY, PNG_COLOR_TYPE_GRAY_ALPHA,
-                                              PNG_COLOR_TYPE_RGB, PNG_COLOR_TYPE_RGB_ALPHA};
-
-        file_bytes bytes;
-        {
-            png_writer writer;
-            png_set_write_fn(writer.png, &bytes, write_bytes, nullptr);
-            png_set_IHDR(writer.png, writer.info, static_cast<png_uint_32>(in.width),
-                         static_cast<png_uint_32>(in.height), 8, color_types[planes.size() - 1],
-                         PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
-            png_write_info(writer.png, writer.info);
-            std::vector<std::uint8_t> row(planes.size() * static_cast<std::size_t>(in.width));
-            for (int y = 0; y < in.height; y++) {
-                interleave_row(in, planes, y, row.data());
-                png_write_row(writer.png, row.data());
-            }
-            png_write_end(writer.png, nullptr);
-        }
-        write_file(path, bytes);
+        write_file(path, encode_png(in, planes));
     }
 };
 
