@@ -17,6 +17,16 @@ inline constexpr std::int64_t parallel_threshold = 4096;
 // True when a loop started here may use other threads: a worker never splits its work again.
 bool can_run_parallel();
 
+// The same for a thread that isn't one of the pool, while one of these lives on it.
+class loops_in_place
+{
+  public:
+    loops_in_place();
+    ~loops_in_place();
+    loops_in_place(const loops_in_place&) = delete;
+    loops_in_place& operator=(const loops_in_place&) = delete;
+};
+
 // Calls body(begin, end) for ranges that together cover 0 .. count - 1: on all threads when `work` (pixels,
 // say) is worth it, else once on this one. An exception in a body reaches the caller.
 template <class Body>
