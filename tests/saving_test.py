@@ -3,34 +3,36 @@
 import struct
 import subprocess
 
-from harness import PlayerTest, main, programs
+from harness import PlayerTest, ViewTest, main, programs, wait_for
 
 
-class Saving(PlayerTest):
+class SavingTest(PlayerTest):
     def frames(self, name, count, size="64x48", start=1):
         """Frames that differ; the number follows the name."""
         for i in range(count):
             self.file(f"{name}.{start + i:04}.png", f"convert -size {size} -depth 8 xc:rgb({10 + i * 10},80,90)")
         return f"{name}.{start:04}.png"
 
+    def files(self, pattern):
+        return sorted(path.name for path in self.folder.glob(pattern))
+
+    def probe(self, name, *fields):
+        done = subprocess.run(["ffprobe", "-v", "error", "-show_entries", "stream=" + ",".join(fields), "-of",
+                               "csv=p=0", self.folder / name], capture_output=True, text=True, check=True)
+        return done.stdout.split()
+
+
+class Commands(SavingTest):
     def save(self, *words, status=0, **environment):
         """Returns what is reported."""
         done = self.run_player("--transient", *words, "--exit", **environment)
         self.assertEqual(done.returncode, status, done)
         return done.stderr.splitlines()
 
-    def files(self, pattern):
-        return sorted(path.name for path in self.folder.glob(pattern))
-
     def red(self, name):
         """That of a middle pixel."""
         return subprocess.run(["convert", self.folder / name, "-format", "%[fx:round(255*p{9,9}.r)]", "info:"],
                               capture_output=True, text=True, check=True).stdout
-
-    def probe(self, name, *fields):
-        done = subprocess.run(["ffprobe", "-v", "error", "-show_entries", "stream=" + ",".join(fields), "-of",
-                               "csv=p=0", self.folder / name], capture_output=True, text=True, check=True)
-        return done.stdout.split()
 
     def test_a_layer_becomes_a_sequence(self):
         self.assertEqual(self.save(self.frames("s", 5), "--save_layer_as=f.98.png", "--crop=left_half",
@@ -98,6 +100,48 @@ class Saving(PlayerTest):
         self.assertEqual((done.returncode, len(done.stderr.splitlines())), (1, 2), done)
         self.assertEqual({path.read_text() for path in old.values()}, {"old"})
         self.assertEqual(self.files(".tmp*"), [])
+
+
+class Dialogs(SavingTest, ViewTest):
+    def save_as(self, word, name):
+        """Names the file in the dialog that the command opens."""
+        self.tell(f"--{word}")
+        dialog = self.player.window("Save (layer|mask) as")
+        dialog.tool(f"xdotool type --window WINDOW {self.folder}/{name}")
+        dialog.key("Return")
+
+    def test_a_movie_is_saved_while_the_player_goes_on(self):
+        self.start(self.frames("s", 40, "1921x1081"), "--fps=29.97")
+        self.save_as("save_layer_as", "a.mp4")
+        self.player.window("Video compression").key("Return")
+        self.player.window("Saving the layer")
+        self.tell("--layer_delete_all")
+        movie = self.folder / "a.mp4"
+        wait_for(movie.exists, "movie", 60)
+        self.expect("0", "layer_count")
+        self.assertEqual(self.probe("a.mp4", "codec_type", "width", "height", "r_frame_rate", "nb_frames"),
+                         ["video,1920,1080,30000/1001,40"])
+
+    def test_a_save_can_be_given_up(self):
+        self.start(self.frames("s", 60, "1920x1080"), "--play_forward")
+        self.expect("1", "playing")
+        self.save_as("save_mask_as_sequence", "m.webm")
+        self.player.window("Video compression").key("Return")
+        progress = self.player.window("Saving what the mask shows")
+        self.expect("0", "playing")
+        progress.key("Escape")
+        self.expect("1", "playing")
+        wait_for(lambda: not self.files(".tmp*"), "end of the save")
+        self.assertEqual(self.files("m*"), [])
+
+    def test_missing_frames_are_told(self):
+        self.frames("s", 5)
+        (self.folder / "s.0003.png").write_bytes(b"no picture")
+        self.start("s.0001.png")
+        self.save_as("save_layer_as", "f.png")
+        box = self.player.window("^Zantor Player$")
+        self.assertEqual(self.files("f*"), [f"f.0000{i}.png" for i in (0, 1, 3, 4)])
+        box.key("Return")
 
 
 if __name__ == "__main__":

@@ -30,6 +30,10 @@ composition_context document_save::context_at(double time) const
 void document_save::protect_sources(source_files& sources) const
 {
     if (!writes(save_target::kind::images)) return;
+    if (!img::is_supported_image(path())) {
+        report_invalid_file_type(path());
+        throw failed();
+    }
     for (int i = 0; i < scope_.frames; i++)
         if (sources.has_other_use(full_path(frame_name(i)), i))
             throw std::runtime_error(

@@ -31,6 +31,11 @@ class layer_save final : public document_save
     void make_frame(int place, int frame) override;
     void take_frame(int place, int frame) override;
     void finish() override;
+    void release() noexcept override
+    {
+        document_save::release();
+        places_.clear();
+    }
 
     // What a frame on its way needs. Each has a layer of its own, whose memory serves the next frame.
     struct frame_place {
@@ -149,8 +154,8 @@ void layer_save::finish()
 
 } // namespace
 
-std::shared_ptr<save_job> make_layer_save(const jiv::state& document, save_target target)
+std::shared_ptr<save_job> make_layer_save(const jiv::state& document, const track_info& layer,
+                                          save_target target)
 {
-    const track_info* const layer = document.selected_layer();
-    return layer ? std::make_shared<layer_save>(document, *layer, std::move(target)) : nullptr;
+    return std::make_shared<layer_save>(document, layer, std::move(target));
 }

@@ -36,6 +36,12 @@ class mask_save final : public document_save
     void make_frame(int place, int frame) override;
     void take_frame(int place, int frame) override;
     void finish() override;
+    void release() noexcept override
+    {
+        document_save::release();
+        readings_.clear();
+        places_.clear();
+    }
 
     int time_of(int frame) const { return scope_.first_frame + frame; }
     void find_layers();
@@ -95,7 +101,7 @@ void mask_save::set_places(int count)
 void mask_save::read_ahead(int frame)
 {
     reading& at = readings_[static_cast<std::size_t>(frame) % readings_.size()];
-    at.task.start([this, &at, time = time_of(frame)] {
+    at.task.start(threads(), [this, &at, time = time_of(frame)] {
         at.frames.clear();
         for (const track_info& layer : layers_)
             at.frames.push_back(

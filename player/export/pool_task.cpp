@@ -5,16 +5,19 @@
 
 #include <utility>
 
-void pool_task::start(std::function<void()> work)
+void pool_task::start(TUtils::ThreadManager* pool, std::function<void()> work)
 {
     work_ = std::move(work);
     done_ = 0;
-    if (!global_thread_manager || global_thread_manager->startProcedure(this, nullptr) != 0) run(nullptr);
+    if (!pool || pool->startProcedure(this, nullptr) != 0) run(nullptr);
 }
 
 void pool_task::run(void*)
 {
-    work_();
+    {
+        const loops_in_place alone;
+        work_();
+    }
     done_ = 1;
     platform::wake_all(&done_);
 }

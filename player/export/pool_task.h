@@ -6,15 +6,15 @@
 #include <cstdint>
 #include <functional>
 
-// Something that a thread of the player's pool does meanwhile; loops in it run in place. What it throws ends
-// the program.
+// Something that a thread of a pool does meanwhile; loops in it run in place. What it throws ends the
+// program.
 class pool_task final : TUtils::ThreadProcedure
 {
   public:
     ~pool_task() override { wait(); }
 
-    // Once the last one is done. Without a thread for it the work is done here.
-    void start(std::function<void()> work);
+    // Once the last one is done. Without a thread for it, or with no pool, the work is done here.
+    void start(TUtils::ThreadManager* pool, std::function<void()> work);
     void wait() const;
 
   private:

@@ -36,21 +36,16 @@ std::optional<save_target> target_of(const save_words& words)
     return target;
 }
 
-bool run_save(std::shared_ptr<save_job> (*make)(const jiv::state&, save_target), const jiv::state& document,
-              const std::string& argument)
-{
-    std::optional<save_target> target = target_of(parse_save_words(argument));
-    return target && make(document, *std::move(target))->run();
-}
-
 } // namespace
 
-bool run_save_layer_as(const jiv::state& document, const std::string& argument)
+bool run_save_layer_as(const jiv::state& document, const track_info& layer, const std::string& argument)
 {
-    return run_save(make_layer_save, document, argument);
+    const std::optional<save_target> target = target_of(parse_save_words(argument));
+    return target && make_layer_save(document, layer, *target)->run();
 }
 
 bool run_save_mask_as_sequence(const jiv::state& document, const std::string& argument)
 {
-    return run_save(make_mask_save, document, argument);
+    const std::optional<save_target> target = target_of(parse_save_words(argument));
+    return target && make_mask_save(document, *target)->run();
 }

@@ -27,6 +27,17 @@ struct running_saves {
 };
 running_saves& running = *new running_saves;
 
+// Whoever works in the window shall notice nothing. They are never ended: at the program's end they are idle.
+TUtils::ThreadManager* background_threads()
+{
+    static TUtils::ThreadManager* const threads = [] {
+        TUtils::ThreadManager* const made = TUtils::createThreadManager();
+        if (made) made->setPriority(1);
+        return made;
+    }();
+    return threads;
+}
+
 std::u16string describe_current_exception()
 {
     try {
@@ -111,8 +122,9 @@ void save_job::tell(const std::string& messages)
     if (news_.messages.size() < enough) news_.messages += messages;
 }
 
-bool save_job::run()
+bool save_job::run_with(TUtils::ThreadManager* threads)
 {
+    threads_ = threads;
     bool done = false;
     try {
         extent all;
@@ -163,7 +175,8 @@ void save_job::start_place(frame_place& place, int frame)
     place.messages.clear();
     place.attempt([&] { start_frame(place.index, frame); });
     if (place.lost) return;
-    place.making.start([&place] { place.attempt([&] { place.job->make_frame(place.index, place.frame); }); });
+    place.making.start(threads_,
+                       [&place] { place.attempt([&] { place.job->make_frame(place.index, place.frame); }); });
 }
 
 bool save_job::end_place(frame_place& place)
@@ -179,16 +192,19 @@ bool save_job::end_place(frame_place& place)
 
 void save_job::show_frame(int frame, int frames)
 {
-    const std::lock_guard lock(mutex_);
-    news_.text = frame_text(frame);
-    news_.percent = static_cast<int>(std::int64_t{frame} * 100 / frames);
-    jiv::shell.wake();
+    {
+        const std::lock_guard lock(mutex_);
+        news_.percent = static_cast<int>(std::int64_t{frame} * 100 / frames);
+    }
+    show_text(frame_text(frame));
 }
 
 void save_job::show_text(std::u16string text)
 {
-    const std::lock_guard lock(mutex_);
-    news_.text = std::move(text);
+    {
+        const std::lock_guard lock(mutex_);
+        news_.text = std::move(text);
+    }
     jiv::shell.wake();
 }
 
@@ -225,7 +241,7 @@ void save_job::start(const std::shared_ptr<save_job>& job)
     const auto entry = running.jobs.insert(running.jobs.end(), job);
     auto save = [entry, job = std::shared_ptr<save_job>(job)]() mutable {
         platform::name_thread("save");
-        job->run();
+        job->run_with(background_threads());
         jiv::shell.wake();
         std::unique_lock lock(running.mutex);
         running.jobs.erase(entry);

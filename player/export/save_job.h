@@ -1,5 +1,7 @@
 #pragma once
 
+#include "player/base/parallel.h"
+
 #include <condition_variable>
 #include <cstdint>
 #include <memory>
@@ -16,8 +18,8 @@ class save_job
     virtual ~save_job() = default;
 
     // Saves everything, from this thread. False unless all of it is there.
-    bool run();
-    // On a thread of its own, which calls jiv::shell.wake() when there is news.
+    bool run() { return run_with(global_thread_manager); }
+    // On threads that let the window go first. There will be news; then jiv::shell.wake() is called.
     static void start(const std::shared_ptr<save_job>& job);
     // For the program's end: gives up what is still being saved. False when that takes too long.
     static bool stop_all();
@@ -49,6 +51,7 @@ class save_job
     explicit save_job(std::string path) : path_(std::move(path)) {}
     const std::string& path() const { return path_; }
     void show_text(std::u16string text);
+    TUtils::ThreadManager* threads() const { return threads_; } // for what goes on beside the save
 
     // These run on the save's own thread. What begin() and finish() throw ends the save.
     virtual extent begin() = 0;
@@ -67,6 +70,7 @@ class save_job
 
   private:
     struct frame_place;
+    bool run_with(TUtils::ThreadManager* threads);
     template <class Work>
     bool attempt(Work work);
     bool save_frames(const extent& all);
@@ -77,6 +81,7 @@ class save_job
     void tell(const std::string& messages);
 
     const std::string path_;
+    TUtils::ThreadManager* threads_ = nullptr;
     mutable std::mutex mutex_; // guards what follows
     std::condition_variable changed_;
     news news_;

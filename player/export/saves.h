@@ -20,7 +20,8 @@ struct save_target {
 
 // These work on a copy: the document may change or go while they run.
 
-// All source frames of the selected layer, whatever part of it shows. Null without such a layer.
-std::shared_ptr<save_job> make_layer_save(const jiv::state& document, save_target target);
+// All source frames of a layer, whatever part of it shows.
+std::shared_ptr<save_job> make_layer_save(const jiv::state& document, const track_info& layer,
+                                          save_target target);
 // What the mask shows of the work area.
 std::shared_ptr<save_job> make_mask_save(const jiv::state& document, save_target target);

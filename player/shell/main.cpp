@@ -5,6 +5,7 @@
 #include "player/base/messages.h"
 #include "player/base/parallel.h"
 #include "player/base/streams.h"
+#include "player/export/save_job.h"
 #include "player/formats/exr_format.h"
 #include "player/image/skin.h"
 #include "player/media/preload.h"
@@ -160,7 +161,8 @@ int main(int argc, char** argv)
     http_end();
     const bool reports_ended = player_telemetry::instance().stop(1000);
     const bool loaders_ended = stop_wave_loaders();
-    if (!stop_preload_threads() || !loaders_ended || !reports_ended) {
+    const bool saves_ended = save_job::stop_all();
+    if (!stop_preload_threads() || !loaders_ended || !saves_ended || !reports_ended) {
         // One still waits for a disk or the network and would meet what destructors leave.
         std::fflush(nullptr);
         std::_Exit(status);

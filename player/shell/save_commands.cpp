@@ -5,6 +5,8 @@
 #include "player/export/run_saves.h"
 #include "player/shell/commands.h"
 #include "player/shell/file_dialogs.h"
+#include "player/shell/progress_dialog.h"
+#include "player/shell/save_dialogs.h"
 #include "player/shell/selected_layer.h"
 #include "player/shell/view.h"
 
@@ -51,8 +53,7 @@ void save_mask(state& state, const std::string& path)
 
 void save_layer(state& state, const std::string& argument)
 {
-    required_layer(state);
-    if (!run_save_layer_as(state, argument)) note_failed_file();
+    if (!run_save_layer_as(state, required_layer(state), argument)) note_failed_file();
 }
 
 void save_mask_sequence(state& state, const std::string& argument)
@@ -104,6 +105,10 @@ void register_save_commands()
         {"save_mask_as_image", "Opens the Save Mask as Image dialog", saving(save_mask_as_image)},
         {"save_frame_as=filename", "Save the current frame as 'filename'", saving(save_frame)},
         {"save_mask_as_image=filename", "Saves the current mask as 'filename'", saving(save_mask)},
+        {"save_layer_as", "Opens the Save Layer As dialog", saving(save_layer_as_dialog),
+         [](state& state) { return state.single_selection() && !progress_dialog_open(); }},
+        {"save_mask_as_sequence", "Opens the Save Mask As Sequence dialog",
+         saving(save_mask_as_sequence_dialog), [] { return !progress_dialog_open(); }},
         {"save_layer_as=file.ext,codec,quality[,pcm]", "Saves the current layer as a sequence or a movie",
          saving(save_layer)},
         {"save_mask_as_sequence=file.ext,codec,quality[,pcm]",

@@ -1,0 +1,62 @@
+#include "player/shell/save_dialogs.h"
+
+#include "player/base/messages.h"
+#include "player/base/paths.h"
+#include "player/base/usage.h"
+#include "player/export/saves.h"
+#include "player/shell/file_dialogs.h"
+#include "player/shell/progress_dialog.h"
+#include "player/shell/selected_layer.h"
+#include "player/shell/small_dialogs.h"
+
+#include <optional>
+
+namespace {
+
+// None when their user has given up.
+std::optional<save_target> ask_for_target(jiv::state& document, std::string path, const char* title_key)
+{
+    if (!save_movie_dialog(path, translate(title_key))) return std::nullopt;
+    const std::string extension = path_extension(path);
+    note_exported_file_type(extension);
+
+    save_target target{.path = path};
+    if (extension == ".wav") {
+        target.what = save_target::kind::wave;
+    } else if (extension == ".qivf") {
+        target.what = save_target::kind::movie;
+    } else if (extension == ".mp4" || extension == ".webm" || extension == ".wmv") {
+        if (!video_compression_dialog(document.video_quality_)) return std::nullopt;
+        target.what = save_target::kind::movie;
+        target.movie = {
+            .kind = movie_kind::ffmpeg, .container = extension.substr(1), .quality = document.video_quality_};
+    }
+    return target;
+}
+
+} // namespace
+
+void save_layer_as_dialog(jiv::state& document)
+{
+    const track_info* const selected = document.selected_layer();
+    if (!selected || progress_dialog_open()) return;
+    const track_info layer = *selected; // it may be deleted while the dialogs are open
+    std::string proposal = selected_layer_output_stem(document);
+    if (!proposal.empty()) proposal += ".mp4";
+    const std::optional<save_target> target = ask_for_target(document, proposal, "save_layer_as.cdlg_title");
+    if (target && !progress_dialog_open())
+        show_progress_dialog(make_layer_save(document, layer, *target),
+                             translate("save_layer_as.pdlg_title"));
+}
+
+void save_mask_as_sequence_dialog(jiv::state& document)
+{
+    if (progress_dialog_open()) return;
+    const std::optional<save_target> target =
+        ask_for_target(document, {}, "save_mask_as_sequence.cdlg_title");
+    if (!target || progress_dialog_open()) return;
+    const bool is_movie = target->what == save_target::kind::movie;
+    show_progress_dialog(
+        make_mask_save(document, *target),
+        translate(is_movie ? "save_mask_as_qivf.pdlg_title" : "save_mask_as_sequence.pdlg_title"));
+}
