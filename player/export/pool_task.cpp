@@ -9,7 +9,9 @@ void pool_task::start(TUtils::ThreadManager* pool, std::function<void()> work)
 {
     work_ = std::move(work);
     done_ = 0;
-    if (!pool || pool->startProcedure(this, nullptr) != 0) run(nullptr);
+    if (pool && pool->startProcedure(this, nullptr) == 0) return;
+    work_();
+    done_ = 1;
 }
 
 void pool_task::run(void*)

@@ -13,7 +13,7 @@ class pool_task final : TUtils::ThreadProcedure
   public:
     ~pool_task() override { wait(); }
 
-    // Once the last one is done. Without a thread for it, or with no pool, the work is done here.
+    // Once the last one is done. Without a pool the work is done here, and its loops have all threads.
     void start(TUtils::ThreadManager* pool, std::function<void()> work);
     void wait() const;
 

@@ -7,6 +7,7 @@
 #include "player/base/text.h"
 #include "player/document/shell_services.h"
 #include "player/export/pool_task.h"
+#include "player/media/frame_cache.h"
 
 #include <algorithm>
 #include <chrono>
@@ -51,9 +52,16 @@ std::u16string describe_current_exception()
     }
 }
 
+// Frames that are kept for playing make room.
+void trim_cache()
+{
+    trim_frame_cache(20);
+}
+
 // One more than there are threads, as the oldest is waited for while the others go on.
 int frames_at_once(std::int64_t bytes_per_frame)
 {
+    trim_cache();
     constexpr int most_memory = 90; // percent of the machine's
     const std::int64_t fit = memory_room(most_memory) / std::max<std::int64_t>(bytes_per_frame, 1);
     return static_cast<int>(std::clamp<std::int64_t>(fit, 1, TUtils::getNumThreads() + 1));
@@ -141,6 +149,7 @@ bool save_job::run_with(TUtils::ThreadManager* threads)
 // False when it ends early.
 bool save_job::save_frames(const extent& all)
 {
+    if (all.frames == 1) threads_ = nullptr; // it has all of them for itself
     std::vector<frame_place> places(
         static_cast<std::size_t>(std::min(frames_at_once(all.bytes_per_frame), std::max(all.frames, 1))));
     for (std::size_t i = 0; i < places.size(); i++) {
@@ -173,6 +182,7 @@ void save_job::start_place(frame_place& place, int frame)
     place.lost = false;
     place.problem.clear();
     place.messages.clear();
+    trim_cache();
     place.attempt([&] { start_frame(place.index, frame); });
     if (place.lost) return;
     place.making.start(threads_,
