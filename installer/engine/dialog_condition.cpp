@@ -17,11 +17,26 @@ bool AttachedUsbCondition::evaluate(Installer& installer, InstallerUI&)
     });
 }
 
+std::string AttachedUsbCondition::advice(Installer&) const
+{
+    const bool expectsAny = std::ranges::any_of(devices, &Device::expectAttached);
+    return expectsAny ? "Attach the product's USB device first." : "Detach the product's USB device first.";
+}
+
 bool ExternalInstallationCondition::evaluate(Installer& installer, InstallerUI&)
 {
     return std::ranges::none_of(applications, [&](const Application& application) {
         return installer.isApplicationRegistered(application.name.c_str(), application.flags);
     });
+}
+
+std::string ExternalInstallationCondition::advice(Installer& installer) const
+{
+    std::string names;
+    for (const Application& application : applications)
+        if (installer.isApplicationRegistered(application.name.c_str(), application.flags))
+            names += "\n  " + application.name;
+    return "Remove these products first:" + names;
 }
 
 bool RunningAppsCondition::evaluate(Installer& installer, InstallerUI& ui)
@@ -42,4 +57,12 @@ bool RunningAppsCondition::evaluate(Installer& installer, InstallerUI& ui)
         ui.appendLogText(nullptr, true);
     }
     return std::ranges::none_of(running, [](bool runs) { return runs; });
+}
+
+std::string RunningAppsCondition::advice(Installer&) const
+{
+    std::string names;
+    for (const Program& program : programs)
+        if (program.shown) names += "\n  " + program.name;
+    return "Close these programs first:" + names;
 }

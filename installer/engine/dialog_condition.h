@@ -14,6 +14,8 @@ class DlgCondition
     virtual ~DlgCondition() = default;
     virtual bool evaluate(Installer& installer, InstallerUI& ui) = 0;
     void report(InstallerUI& ui, const char* text);
+    // What is to be done before the page may be passed, after an evaluation that said no.
+    virtual std::string advice(Installer&) const { return {}; }
 };
 
 // Copies of a dialog share its condition.
@@ -28,6 +30,7 @@ class AttachedUsbCondition : public DlgCondition
         bool expectAttached = false;
     };
     bool evaluate(Installer& installer, InstallerUI& ui) override;
+    std::string advice(Installer& installer) const override;
 
     std::vector<Device> devices;
 };
@@ -41,6 +44,7 @@ class ExternalInstallationCondition : public DlgCondition
         int flags = 0; // of isApplicationRegistered()
     };
     bool evaluate(Installer& installer, InstallerUI& ui) override;
+    std::string advice(Installer& installer) const override;
 
     std::vector<Application> applications;
 };
@@ -55,6 +59,7 @@ class RunningAppsCondition : public DlgCondition
         bool shown = false;
     };
     bool evaluate(Installer& installer, InstallerUI& ui) override;
+    std::string advice(Installer& installer) const override;
 
     std::vector<Program> programs;
 };

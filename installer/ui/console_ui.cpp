@@ -65,6 +65,10 @@ void ConsoleUI::finishStartUI()
     const TextLineList& errors = *installer_->getErrorSummary();
     for (int i = 0; quiet_ && failed && i < errors.getCount(); ++i)
         std::fprintf(stderr, "%s\n", errors.line(i)); // otherwise the pages have shown them
+    const DialogRecord* page = installer_->getDialog(dialogManager_->currentDialogId());
+    if (quiet_ && failed && page && page->dialogCondition &&
+        installer_->getInstallerState() == InstallerState::blocked)
+        std::fprintf(stderr, "%s\n", page->dialogCondition->advice(*installer_).c_str());
     input_->finish(failed);
 }
 

@@ -19,13 +19,19 @@ std::vector<running_program> running_programs()
 {
     std::vector<directory_entry> entries;
     read_directory("/proc", entries);
+    // What containers call /opt/a isn't ours.
+    const auto root = examine("/");
+    const auto shares_files = [&](int id) {
+        const auto other = examine("/proc/" + std::to_string(id) + "/root/");
+        return root && other && other->identity == root->identity;
+    };
     std::vector<running_program> programs;
     for (const directory_entry& entry : entries) {
         int id = 0;
         std::from_chars(entry.name.data(), entry.name.data() + entry.name.size(), id);
         if (id == 0) continue;
         std::string path = program_path(id);
-        if (!path.empty()) programs.push_back({id, std::move(path)});
+        if (!path.empty() && shares_files(id)) programs.push_back({id, std::move(path)});
     }
     std::ranges::sort(programs, {}, &running_program::id);
     return programs;
