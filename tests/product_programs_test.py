@@ -14,13 +14,14 @@ post_install = "<PostInstall Special='AutoNext'/>"
 class ProductPrograms(ProductTest):
     def test_programs_after_the_installation(self):
         packed = self.pack("", {}, values="<Value Name='NAME' DataType='value'>a\" b</Value>", after=post_install, changes=f"""
-          <PostInstall><RunProgramEx Wait='1'><FileName Condition='1'>/usr/bin/env</FileName>
+          <PostInstall><CreateFile Dest='{self.target}'>install.xml</CreateFile><RunProgramEx Wait='1'><FileName Condition='1'>/usr/bin/env</FileName>
               <Environment Name='X'>1</Environment><Pipe Type='stdout'>{self.target}/environment</Pipe></RunProgramEx>
             <RunProgram Wait='1' ResultVariable='RES' Arguments='-c "printf %s \\"$1\\" &gt;&gt; \\"$0\\"; exit 3" "[TARGET]" "[NAME]" x'>/bin/sh</RunProgram>
           </PostInstall>""".replace("[TARGET]", f"{self.target}/name"))
         done = self.install(packed)
         self.assertEqual(done.stdout, success, done.stderr)
         self.assertEqual((self.target / "environment").read_text(), "X=1\n")
+        self.assertEqual((self.target / "install.xml").stat().st_mode & 0o777, 0o444)
         self.assertEqual((self.target / "name").read_text(), 'a" b')
         self.assertIn(["VAR", "RES", "3"], self.log())
 
@@ -88,7 +89,9 @@ class ProductPrograms(ProductTest):
         self.assertEqual(self.install(pack("link", "b")).stdout, success)
         self.assertEqual([tool.poll() for tool in tools], [None, -signal.SIGTERM, None])
         self.assertEqual(self.uninstall(), removed)
-        done = self.run_installer("-gui=0", f"-VARIABLE_DIR={self.place}", installer=pack("b", "a"))
+        packed = pack("b", "a")
+        self.assertIn("Close these programs first:\n  Tool\n", self.install(packed).stderr)
+        done = self.run_installer("-gui=0", f"-VARIABLE_DIR={self.place}", installer=packed)
         self.assertIn("Tool\nThe installation can not continue, because the processes listed above are running.\n", done.stdout)
         self.assertNotEqual(done.returncode, 0)
         self.assertFalse(self.place.exists())
@@ -101,6 +104,7 @@ class ProductPrograms(ProductTest):
         for product, installs in (("1234", False), ("1235", True)):
             packed = self.pack("", {}, dialogs=f"<DetachUSB Special='AutoNext'><TestUsb VID='AB' PID='{product}'/></DetachUSB>")
             done = self.install(packed, ZANTOR_USB_DEVICES=str(device.parent))
+            self.assertEqual("Detach the product's USB device first.\n" in done.stderr, not installs)
             self.assertEqual((done.returncode == 0, self.place.exists()), (installs, installs))
 
 
