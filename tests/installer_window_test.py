@@ -5,7 +5,7 @@ import re
 import signal
 import time
 
-from harness import InstallerWindowTest, main, wait_for
+from harness import InstallerWindowTest, Window, main, programs, wait_for
 
 theme = """<UIConfiguration><DialogsStyle>Frameless</DialogsStyle></UIConfiguration>
   <ColourTheme><DialogBackground>102030</DialogBackground><ActiveText>FFFFFF</ActiveText>
@@ -23,6 +23,14 @@ class InstallerWindow(InstallerWindowTest):
         """Waits for the message with this title and presses a key there."""
         self.installer.window(title).key(key)
         wait_for(lambda: not self.screen.tool(f"xdotool search --onlyvisible --name '{title}'"), "answer")
+
+    def still_picture(self, window):
+        """Once the page and its focus are shown."""
+        def picture():
+            first = window.picture()
+            time.sleep(0.2)
+            return first.rgb == window.picture().rgb and first
+        return wait_for(picture, "still window")
 
     def test_pages_have_their_sizes(self):
         window = self.start(f"""<First>{buttons}</First><Second w="400" h="300" Special="NoCaption">{buttons}</Second>
@@ -60,11 +68,7 @@ class InstallerWindow(InstallerWindowTest):
         values = "<DefValues><Value Name='STAYS' DataType='value'>0</Value></DefValues>"
         window = self.start(f"""<First>{buttons}<Button x="10" y="100" Action="[STAYS]='1'">&amp;Stay</Button>
           <Button x="10" y="150" Condition="'[STAYS]'=='2'">Hidden</Button></First>""", theme + confirmation + values)
-        def settled():
-            picture = window.picture()
-            time.sleep(0.3)
-            return picture.rgb == window.picture().rgb and picture
-        page = wait_for(settled, "still page")
+        page = self.still_picture(window)
         window.key("alt+e")
         wait_for(lambda: window.picture().pixel(210, 20) == (16, 32, 48), "confirmation")
         window.key("alt+e")  # its condition doesn't hold
@@ -101,6 +105,63 @@ class InstallerWindow(InstallerWindowTest):
         message.key("Return")
         window.key("alt+n")
         self.assertEqual(self.installer.wait(), 0)
+
+    def test_options_in_the_colours_of_a_theme(self):
+        settings = """<UIConfiguration><DialogsStyle>Frameless</DialogsStyle>
+            <DialogButtonsVersion>1</DialogButtonsVersion><CheckBoxVersion>1</CheckBoxVersion></UIConfiguration>
+          <ColourTheme><DialogBackground>102030</DialogBackground><ButtonsBackground>203040</ButtonsBackground>
+            <ActiveButtonsBackground>405060</ActiveButtonsBackground><StaticElements>607080</StaticElements>
+            <CheckBoxPadOff>8090A0</CheckBoxPadOff><CheckBoxPadOn>A0B0C0</CheckBoxPadOn>
+            <CheckBoxPadHovered>102030</CheckBoxPadHovered></ColourTheme>
+          <DefValues><Value Name="DOCS" DataType="value">0</Value></DefValues>"""
+        window = self.start("""<Options><Field Type="CheckBox" Label="Docs">DOCS</Field>
+          <Field Type="Directory" Label="Folder">DIR</Field></Options>""", settings)
+        self.assertEqual(window.size, (760, 520))
+        self.expect(window, p663_473=(32, 48, 64), p380_450=(96, 112, 128), p34_76=(128, 144, 160))
+        window.click(34, 76)
+        self.expect(window, p34_76=(160, 176, 192))
+        window.move(663, 473)
+        self.expect(window, p663_473=(64, 80, 96))
+        window.click(729, 125)
+        self.installer.window("Select a directory")
+
+    def test_what_a_button_sets_counts(self):
+        """Not what was typed before it."""
+        window = self.start(f"""<First><Field Type="Directory" Label="Folder">DIR</Field>
+            <Button Name="Next" x="10" y="10">&amp;Next</Button>
+            <Button Action="[DIR]='{self.folder}/x'" x="100" y="10">&amp;Here</Button></First>
+          <CopyProgress Special="AutoNext"/><Finish Special="Finish">{buttons}</Finish>""", tool="data")
+        window.click(400, 80)
+        window.key("End", "a", "b")
+        window.click(110, 20)
+        window.click(20, 20)
+        wait_for((self.folder / "x" / "tool").exists, "file")
+
+    def test_sample_product_by_keyboard_alone(self):
+        place = self.folder / "a"
+        self.installer = self.start_installer(f"-VARIABLE_DIR={place}", installer=programs.parent / "sample_products" / "a")
+        window = self.installer.window("Sample Product A")
+        for key in ("Return", "shift+Tab", "space", "Return", "alt+n", "alt+i"):
+            before = self.still_picture(window)
+            window.key(key)
+            wait_for(lambda: window.picture().rgb != before.rgb, f"answer to {key}")
+        def ended(key):
+            if self.installer.process.poll() is None:
+                window.key(key)
+            return self.installer.process.poll() is not None
+        wait_for(lambda: ended("alt+f"), "end")
+        self.assertEqual(self.installer.wait(), 0)
+        self.assertTrue((place / "product-a").exists())
+
+        self.installer = self.start_installer(f"-uninstall={place}/install.log", "-uninstallApp=Sample Product A",
+                                              installer=place / "installer")
+        def window_of_copy():
+            return self.screen.tool("xdotool search --onlyvisible --name 'Sample Product A'")
+        window = Window(self.screen, wait_for(window_of_copy, "window").split()[0])
+        window.key("alt+r")
+        wait_for(lambda: ended("alt+f"), "end")
+        self.assertEqual(self.installer.wait(), 0)
+        self.assertFalse(place.exists())
 
 
 if __name__ == "__main__":

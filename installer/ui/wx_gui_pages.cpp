@@ -69,9 +69,10 @@ int WxGUI::showSubDialog(DialogPosition position)
 
 void WxGUI::buildPart(const DialogRecord& dialog, PageContent& part, FirstIds ids)
 {
-    buildButtons(dialog, part, ids.button);
+    // In the order in which Tab goes through them.
     buildPageControls(dialog, part, ids.control);
     buildFields(dialog, part, ids.field);
+    buildButtons(dialog, part, ids.button);
     part.stored = false;
     hasFileList_ = frame_->findControl("Destfilelist") != nullptr;
     installer_->setInstallerState(validateFields());
