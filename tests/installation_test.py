@@ -225,8 +225,8 @@ class Installation(ProductTest):
 
     def test_installation_that_is_cut_off(self):
         names = [f"f{i}" for i in range(2000)]
-        packed = self.pack("".join(f"<FN Dest='{self.target}' BackupExisting='1'>{name}</FN>" for name in names),
-                           {name: "new" for name in names})
+        sets = "".join(f"<FN Dest='{self.target}' BackupExisting='1'>{name}</FN>" for name in names)
+        packed = self.pack(sets + "<FN Dest='[DIR]/once'>first</FN>", {name: "new" for name in [*names, "first"]})
         for name in names:
             (self.target / name).write_text("mine")
         running = subprocess.Popen([*self.as_root, packed, "-auto", f"-VARIABLE_DIR={self.place}"], env=self.environment())
@@ -237,10 +237,13 @@ class Installation(ProductTest):
         running.wait()
         self.assertIn("new", {(self.target / name).read_text() for name in names})
         self.assertTrue(backup.exists(), "it was too fast")
+        self.assertTrue((self.place / "once/first").exists())
+        packed = self.pack(sets, {name: "new" for name in names})
         self.assertEqual(self.install(packed).stdout, success)
-        self.assertFalse(backup.exists())
+        self.assertEqual([name for name in os.listdir(self.place) if "part" in name or "tmp" in name], [])
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual({(self.target / name).read_text() for name in names}, {"mine"})
+        self.assertEqual(self.left(), sorted(names))
 
     def test_damaged_backup(self):
         names = [f"f{i}" for i in range(20)]

@@ -26,6 +26,13 @@ ErrorCode ActionLogWriter::start(const char* path)
     return open(path, 0);
 }
 
+void ActionLogWriter::moveTo(const std::string& path)
+{
+    if (getError() || close()) return;
+    if (platform::move_file(path_, path) == 0) path_ = path;
+    open(path_.c_str(), PFileStream::append).release();
+}
+
 ErrorCode ActionLogWriter::add(std::initializer_list<std::string_view> fields)
 {
     constexpr const char* here = "ActionLogWriter::add";

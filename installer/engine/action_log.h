@@ -27,9 +27,15 @@ struct ParsedActionLog {
     std::array<TUtils::CharStringArray, actionKindCount> lines;
     int lineCount = 0;
     bool isCut = false; // its last line has no end
+    ActionKind lastKind = ActionKind::var;
 };
 
 TUtils::ErrorCode readActionLog(const char* path, ParsedActionLog& log);
+
+// The log of an installation that goes on lies beside its final place. When one was cut off, this adds its
+// changes to the log, but for files that its backup brings back, and returns what is new.
+ParsedActionLog addUnfinishedLog(const std::string& path, ParsedActionLog& log, PConsole* console);
+std::string unfinishedLogOf(const std::string& path);
 
 // True for a text that would end its field or its line.
 bool breaksActionLog(std::string_view field);
@@ -42,6 +48,8 @@ class ActionLogWriter : public PFileConsole
 {
   public:
     TUtils::ErrorCode start(const char* path);
+    void moveTo(const std::string& path); // and go on there, or here if that fails
+    const std::string& path() const { return path_; }
     // Fields with a tab between them. After a failure no other line is taken: it would run into that one.
     TUtils::ErrorCode add(std::initializer_list<std::string_view> fields);
     // The same for a record that has its tabs already.

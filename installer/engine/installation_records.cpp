@@ -50,8 +50,23 @@ bool Installer::InstallationRun::openRecords()
         platform::remove_file(actionsPath_);
         return false;
     }
+    placeLog();
     readOlderBackup();
     return true;
+}
+
+// When this installation is cut off, the next one has to know what it has changed.
+void Installer::InstallationRun::placeLog()
+{
+    std::string path;
+    if (installer_.getInstallLogFile(path) != 0) return;
+    const ParsedActionLog unfinished = addUnfinishedLog(path, olderLog_, log_);
+    for (const auto& lines : unfinished.lines)
+        for (const TUtils::CharString& line : lines)
+            if (!line.view().starts_with("FILE\t")) actions_.printLine(line.c_str());
+    if (createFolder(path.substr(0, path.find_last_of("/\\") + 1))) return;
+    actions_.moveTo(unfinishedLogOf(path));
+    actionsPath_ = actions_.path();
 }
 
 // Beside its place, not in a temporary folder: when an installation is cut off, its user's old files are only
@@ -197,14 +212,20 @@ ErrorCode Installer::InstallationRun::publishRecords()
 
 void Installer::InstallationRun::keepRecords(const ErrorCode& reason)
 {
-    std::string text, kept;
-    if (installer_.getTempFileName(kept) == 0) {
-        if (platform::move_file(backupPath_, kept) == 0)
-            backupPath_ = kept;
+    // Beside their places the next installation would take them for those of one that was cut off.
+    const auto moveAway = [&](std::string& path) {
+        std::string kept;
+        if (installer_.getTempFileName(kept) != 0) return;
+        if (platform::move_file(path, kept) == 0)
+            path = kept;
         else
             platform::remove_file(kept);
-    }
-    if (!actions_.read(backupPath_, text)) platform::replace_file(actionsPath_, text);
+    };
+    std::string text;
+    moveAway(backupPath_);
+    const bool isRead = !actions_.read(backupPath_, text);
+    moveAway(actionsPath_);
+    if (isRead) platform::replace_file(actionsPath_, text);
     installer_.runRecords_.actionLog = actionsPath_;
     const std::string message =
         "The installation's log could not be written: " + std::string(reason.newest()->message) +

@@ -35,6 +35,7 @@ class Installer::InstallationRun
     bool openRecords();
     bool openBackup();
     void readOlderLog();
+    void placeLog();
     void readOlderBackup();
 
     void installFiles();

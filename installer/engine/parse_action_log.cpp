@@ -1,11 +1,13 @@
 #include "installer/engine/errors.h"
 #include "installer/engine/installer.h"
 #include "installer/payload/installer_files.h"
+#include "platform/file_access.h"
 #include "utility/error_text.h"
 #include "utility/file_stream.h"
 #include "utility/files.h"
 
 #include <algorithm>
+#include <set>
 #include <span>
 #include <vector>
 
@@ -87,9 +89,44 @@ ErrorCode readActionLog(const char* path, ParsedActionLog& log)
             std::ranges::find_if(kinds, [&](const auto& entry) { return lines[i].starts_with(entry.word); });
         if (kind == std::end(kinds)) continue;
         log[kind->kind].append(lines[i]);
+        log.lastKind = kind->kind;
         ++log.lineCount;
     }
     return {};
+}
+
+std::string unfinishedLogOf(const std::string& path)
+{
+    return path + ".part";
+}
+
+ParsedActionLog addUnfinishedLog(const std::string& path, ParsedActionLog& log, PConsole* console)
+{
+    const std::string place = unfinishedLogOf(path);
+    ParsedActionLog unfinished, added;
+    // Somebody else's could have any file removed.
+    const auto access = platform::examine_access(place);
+    if (!access || access->owner != 0 || platform::is_link(place) || readActionLog(place.c_str(), unfinished))
+        return added;
+    PConsole::print(console, "The last installation was cut off. Its log is read: %s", place.c_str());
+    for (int i = 0; i < actionKindCount; ++i) {
+        const auto kind = static_cast<ActionKind>(i);
+        const TUtils::CharStringArray& lines = unfinished[kind];
+        std::set<std::string_view> known;
+        for (const TUtils::CharString& line : log[kind])
+            known.insert(line.view());
+        // The last file may not have been written yet, and then its user's old one is there.
+        const int count = lines.length() - (kind == ActionKind::file && unfinished.lastKind == kind);
+        for (int j = 0; j < count && kind != ActionKind::var; ++j)
+            if (!lines[j].view().starts_with("FILE\tOVER") && !known.contains(lines[j].view()))
+                added[kind].append(lines[j]);
+    }
+    for (int i = 0; i < actionKindCount; ++i)
+        for (const TUtils::CharString& line : added[static_cast<ActionKind>(i)]) {
+            log[static_cast<ActionKind>(i)].append(line);
+            ++log.lineCount;
+        }
+    return added;
 }
 
 ErrorCode Installer::parseInstallationLog(const char* path)

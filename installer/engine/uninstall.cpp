@@ -67,6 +67,8 @@ void Installer::UninstallationRun::undoAll()
         fail(failure);
         return;
     }
+    std::string log;
+    if (installer_.getInstallLogFile(log) == 0) addUnfinishedLog(log, actions_, log_);
     if (actions_.isCut) fail("The installation's log is damaged. Some files of the product may be left.");
     restoreBackup();
     for (const ActionKind kind :
@@ -74,6 +76,7 @@ void Installer::UninstallationRun::undoAll()
           ActionKind::modifyFile, ActionKind::ini, ActionKind::env, ActionKind::file, ActionKind::dir})
         undoLines(kind);
     ui_.appendLogText(nullptr, true);
+    if (!log.empty() && !keepsBackup_ && !actions_.isCut) platform::remove_file(unfinishedLogOf(log));
     removeByWildcards();
     ui_.appendLogText(nullptr, true);
 }
