@@ -40,4 +40,8 @@ class file_replacement
 // The same for contents that are in memory already.
 int replace_file(std::string_view path, std::string_view contents);
 
+// What a killed program leaves beside a file goes when the file is replaced the next time. This is for files
+// that won't be: it looks through the whole folder.
+void remove_remains_in(std::string_view folder);
+
 } // namespace platform

@@ -2,9 +2,11 @@
 #include "installer/engine/installer.h"
 #include "installer/payload/installer_files.h"
 #include "platform/file_access.h"
+#include "platform/replace_file.h"
 #include "utility/error_text.h"
 #include "utility/file_stream.h"
 #include "utility/files.h"
+#include "utility/path.h"
 
 #include <algorithm>
 #include <set>
@@ -109,6 +111,14 @@ ParsedActionLog addUnfinishedLog(const std::string& path, ParsedActionLog& log, 
     if (!access || access->owner != 0 || platform::is_link(place) || readActionLog(place.c_str(), unfinished))
         return added;
     PConsole::print(console, "The last installation was cut off. Its log is read: %s", place.c_str());
+    std::set<std::string_view> folders;
+    for (const ActionKind kind : {ActionKind::dir, ActionKind::file})
+        for (const TUtils::CharString& line : unfinished[kind]) {
+            const std::string_view written = line.view().substr(line.view().rfind('\t') + 1);
+            folders.insert(written.substr(0, written.find_last_of("/\\") + 1));
+        }
+    for (const std::string_view folder : folders)
+        if (TUtils::isAbsolutePath(std::string(folder).c_str())) platform::remove_remains_in(folder);
     for (int i = 0; i < actionKindCount; ++i) {
         const auto kind = static_cast<ActionKind>(i);
         const TUtils::CharStringArray& lines = unfinished[kind];

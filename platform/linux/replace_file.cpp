@@ -1,5 +1,6 @@
 #include "platform/replace_file.h"
 
+#include "platform/directory.h"
 #include "platform/file_access.h"
 #include "platform/path.h"
 #include "platform/staged_file.h"
@@ -36,6 +37,8 @@ std::string behind_links(std::string native)
     return native;
 }
 
+constexpr const char* temporary_prefix = ".tmp-";
+
 // Hidden, so that nobody takes it for a frame of a sequence, and with the target's extension, by which
 // libraries choose the format. The next program that replaces this target finds it by its name.
 std::string temporary_beside(const std::string& native, int number)
@@ -43,8 +46,9 @@ std::string temporary_beside(const std::string& native, int number)
     const std::size_t name = native.rfind('/') + 1;
     const std::size_t dot = native.rfind('.');
     const bool extension = dot != native.npos && dot > name && native.size() - dot <= 16;
-    return folder_of(native) + ".tmp-" + std::to_string(std::hash<std::string>()(native.substr(name))) + "-" +
-           std::to_string(number) + (extension ? native.substr(dot) : "");
+    return folder_of(native) + temporary_prefix +
+           std::to_string(std::hash<std::string>()(native.substr(name))) + "-" + std::to_string(number) +
+           (extension ? native.substr(dot) : "");
 }
 
 bool is_at(const file& opened, const std::string& path)
@@ -177,6 +181,14 @@ int replace_file(std::string_view path, std::string_view contents)
     if (int error = replacement.write(contents.data(), static_cast<std::int64_t>(contents.size())))
         return error;
     return replacement.commit();
+}
+
+void remove_remains_in(std::string_view folder)
+{
+    std::vector<directory_entry> entries;
+    read_directory(folder, entries);
+    for (const directory_entry& entry : entries)
+        if (entry.name.starts_with(temporary_prefix)) remove_remains(native_path(folder) + '/' + entry.name);
 }
 
 int staged_file::open(std::string_view path, bool is_private)
