@@ -42,8 +42,12 @@ class EarlierProducts(ProductTest):
         (self.place / "a.conf").write_text("the user's")
         (self.target / "host.conf").write_text("line\n")
         self.assertEqual(self.install(self.version(5, ["a.conf", "only-old", "both"])).stdout, success)
-        done = self.install(self.version(6, ["a.conf", "both", "only-new"], minest="02"))
-        self.assertEqual((done.stdout, done.stderr), (success, ""))
+        newer, states = self.version(6, ["a.conf", "both", "only-new"], minest="02"), []
+        for _ in range(2):
+            done = self.install(newer)
+            self.assertEqual((done.stdout, done.stderr), (success, ""))
+            states.append(self.state())
+        self.assertEqual(*states)
         self.assertEqual(sorted(os.listdir(self.place)),
                          ["a.conf", "both", "install.backup", "install.log", "install.xml", "installer", "lines", "only-new"])
         self.assertEqual((self.place / "both").read_text(), "both of 3.6")

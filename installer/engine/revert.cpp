@@ -165,7 +165,8 @@ int Installer::revertInstallation(InstallerUI& ui)
     PConsole::print(log_, "Reverting installation!");
     int result = 0;
     if (!runRecords_.actionLog.empty()) {
-        if (auto error = parseInstallationLog(runRecords_.actionLog.c_str())) {
+        // Not parseInstallationLog(): that would make this an uninstaller, also for its pages.
+        if (auto error = readActionLog(runRecords_.actionLog.c_str(), parsedActionLog_)) {
             PConsole::print(log_, "%s", error.toString().c_str());
             result = error.getCode();
         } else {
@@ -179,7 +180,7 @@ int Installer::revertInstallation(InstallerUI& ui)
                 platform::remove_file(parsedActionLog_.backupPath.view());
             }
         }
-        clearParsedLog(); // this is an installation
+        parsedActionLog_ = {};
     }
     std::string name;
     if (runRecords_.hasChangedEntry && getProductFullname(name) == 0) unregisterApplication(name.c_str());
