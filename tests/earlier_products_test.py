@@ -83,6 +83,15 @@ class EarlierProducts(ProductTest):
         self.assertEqual((self.target / "app.ini").read_text(), "[S]\nVersion=0\n")
         self.assertEqual((self.target / "host.conf").read_text(), "line\n")
 
+    def test_first_installation_goes_without_a_trace(self):
+        (self.target / "a.conf").write_text("the user's")
+        packed = self.pack("<FN Dest='[DIR]' BackupExisting='1'>b.conf</FN><FN Dest='[DIR]/..' BackupExisting='1'>a.conf</FN>",
+                           {"a.conf": "new", "b.conf": "new"},
+                           after="<RegisterApplication Special='AutoNext'/><RevertInstallation Special='AutoNext'/>")
+        self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/P", installer=packed)
+        self.assertEqual((self.left(), (self.target / "a.conf").read_text()), (["a.conf"], "the user's"))
+        self.assertNotIn("Uninstall\\P", self.registry())
+
     def test_products_of_others_go_first(self):
         old = self.pack("<FN Dest='[DIR]'>old</FN>", {"old": "1"}, name="Old P",
                         after="<RegisterApplication Special='AutoNext'/>", changes=f"""

@@ -272,6 +272,7 @@ ErrorCode Installer::InstallationRun::replace(File& file)
 int Installer::install(InstallerUI& ui)
 {
     runRecords_.actionLog.clear();
+    runRecords_.newFiles.clear();
     if (!makeRoom(ui)) return -1;
     return InstallationRun(*this, ui).run();
 }

@@ -85,6 +85,7 @@ ErrorCode Installer::registerApplication()
                                "Could not obtain full application version (missing information?)");
     getWebsite(website);
 
+    runRecords_.hasChangedEntry = true;
     platform::registry_transaction transaction;
     const registry_key key = uninstallEntryKey(machineWide_, name);
     const auto reasonOf = [](int error) { return platform::error_text(error); };
