@@ -50,6 +50,12 @@ class ProductPrograms(ProductTest):
         for variable in ("R1", "R2", "R3"):
             self.assertIn(["VAR", variable, "1"], self.log())
 
+    def test_file_that_cannot_be_created(self):
+        packed = self.pack("", {}, changes="<AdditionalInstall><CreateFile Dest='[DIR]/none'>installer</CreateFile></AdditionalInstall>")
+        done = self.install(packed)
+        self.assertNotEqual(done.returncode, 0)
+        self.assertIn(f"Destination directory does NOT exist ({self.place}/none)!", done.stderr)
+
     def test_answers_repeat_an_installation(self):
         packed = self.pack("", {}, after=post_install, values="""<Value Name='A' DataType='value'/>
           <Value Name='URL' DataType='value' Flags='verbatim'/>""")

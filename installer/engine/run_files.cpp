@@ -297,6 +297,7 @@ int Installer::RunFilesAction::createFile()
                                 isTrue("StripExeExt"), mode);
     } catch (const InstallerError& error) {
         PConsole::print(log_, "%s", error.what());
+        installer_.getErrorSummary()->add(error.what());
         return 1;
     }
     PConsole::print(log_, "Created a file from alias(%s) : \"%s\" (0%o)", target_.c_str(), folder.c_str(),
