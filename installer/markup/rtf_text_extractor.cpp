@@ -265,7 +265,6 @@ bool RtfTextExtractor::extract(std::string_view rtf, int width, std::string& tex
     text.clear();
     std::string extracted;
     const bool isWhole = RtfReader(rtf, callback_, extracted).read();
-    if (callback_) callback_->onFinish();
     if (width <= 0) {
         text = std::move(extracted);
         return isWhole;

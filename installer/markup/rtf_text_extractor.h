@@ -16,7 +16,6 @@ class RichTextCallback
     virtual void onStyle(Style style, bool on) = 0;
     virtual void onAlignment(Alignment alignment) = 0;
     virtual void onLeftIndent(int tenthsOfMillimetre) = 0;
-    virtual void onFinish() {}
 };
 
 // Reads the text of an RTF file, whichever program wrote it. Of its looks it knows bold, italic and

@@ -35,6 +35,14 @@ std::string fromPlainText(std::string text, int width)
     return lines;
 }
 
+// Some terminals don't tell, and some say 0.
+int lineWidth()
+{
+    int columns = 0, rows = 0;
+    const bool isKnown = TUtils::getConsoleSize(&columns, &rows) && columns > 2;
+    return (isKnown ? columns : 80) - 2;
+}
+
 // Rows of a page; 0 when the text comes in one piece.
 int pageRows()
 {
@@ -52,9 +60,7 @@ void ConsoleUI::showLongText(const DialogControlRecord& control)
     if (!isShown || installer_->getVariableManager()->evaluateCondition(control.condition.c_str()) == 0)
         return;
     std::string text = loadPayloadText(*installer_, control.text.c_str());
-    int columns = 80, rows = 24;
-    TUtils::getConsoleSize(&columns, &rows);
-    const int width = columns - 2;
+    const int width = lineWidth();
     if (style.isMarkdown)
         text = fromMarkdown(text, width);
     else if (control.type == ControlType::htmlText)
