@@ -106,19 +106,21 @@ void DiskSpaceEvaluator::evaluateFile(File& file)
 ErrorCode DiskSpaceEvaluator::evaluateDiskSpace(const TUtils::CharStringArray& names,
                                                 std::vector<DiskSpaceGroup>& rows)
 {
-    constexpr const char* here = "DiskSpaceEvaluator::evaluateDiskSpace";
+    std::vector<DiskSpaceGroup> destinations;
     rows.clear();
+    if (auto error = listDestinations(names, destinations)) return error;
+    return measureFreeSpace(destinations, rows);
+}
+
+ErrorCode DiskSpaceEvaluator::listDestinations(const TUtils::CharStringArray& names,
+                                               std::vector<DiskSpaceGroup>& destinations)
+{
+    constexpr const char* here = "DiskSpaceEvaluator::evaluateDiskSpace";
+    destinations.clear();
     if (!evaluated_) {
         std::for_each(files_.begin(), files_.end(), [this](File& file) { evaluateFile(file); });
         evaluated_ = true;
     }
-
-    struct Group {
-        std::string directory;
-        std::int64_t required;
-        std::optional<platform::volume_info> volume;
-    };
-    std::vector<Group> groups;
     for (const CharString& name : names) {
         const Tracked* tracked = tracked_.get(name.view());
         if (!tracked) {
@@ -126,17 +128,34 @@ ErrorCode DiskSpaceEvaluator::evaluateDiskSpace(const TUtils::CharStringArray& n
                                    "The destination variable \"%s\" is not from the tracked variables",
                                    std::string(name.view()).c_str());
         }
-        std::string directory = tracked->directory;
+        CharString directory = tracked->directory;
         if (directory.empty()) {
             const std::string expression = "[" + std::string(name.view()) + "]";
-            directory =
-                TUtils::normalizeWinPath(variables_.expandToString(expression.c_str()).c_str()).view();
+            directory = TUtils::normalizeWinPath(variables_.expandToString(expression.c_str()).c_str());
         }
         if (directory.empty()) {
             return ErrorCode::make(
                 here, -1, "Could not get free disk space from an empty directory with variable name \"%s\"",
                 name.c_str());
         }
+        destinations.push_back({directory, tracked->required});
+    }
+    return {};
+}
+
+ErrorCode DiskSpaceEvaluator::measureFreeSpace(const std::vector<DiskSpaceGroup>& destinations,
+                                               std::vector<DiskSpaceGroup>& rows)
+{
+    constexpr const char* here = "DiskSpaceEvaluator::evaluateDiskSpace";
+    struct Group {
+        std::string directory;
+        std::int64_t required;
+        std::optional<platform::volume_info> volume;
+    };
+    std::vector<Group> groups;
+    rows.clear();
+    for (const DiskSpaceGroup& destination : destinations) {
+        const std::string directory(destination.directory.view());
         const CharString parent = TUtils::firstExistingParent(directory.c_str());
         if (parent.empty()) {
             return ErrorCode::make(here, -1,
@@ -148,10 +167,10 @@ ErrorCode DiskSpaceEvaluator::evaluateDiskSpace(const TUtils::CharStringArray& n
             return volume && group.volume && group.volume->identity == volume->identity;
         });
         if (same == groups.end()) {
-            groups.push_back({directory, tracked->required, volume});
+            groups.push_back({directory, destination.required, volume});
         } else {
             same->directory = commonPathPrefix(same->directory, directory);
-            same->required += tracked->required;
+            same->required += destination.required;
         }
     }
     for (const Group& group : groups) {

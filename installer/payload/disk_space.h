@@ -36,6 +36,12 @@ class DiskSpaceEvaluator
     // One row for each place that needs room. Variables that lie on one drive or below one folder share it.
     TUtils::ErrorCode evaluateDiskSpace(const TUtils::CharStringArray& names,
                                         std::vector<DiskSpaceGroup>& rows);
+    // Its two halves: a row for each variable, without the free room; then what evaluateDiskSpace() gives.
+    // Any thread may do the second one, and has to wait if a network folder doesn't answer.
+    TUtils::ErrorCode listDestinations(const TUtils::CharStringArray& names,
+                                       std::vector<DiskSpaceGroup>& destinations);
+    static TUtils::ErrorCode measureFreeSpace(const std::vector<DiskSpaceGroup>& destinations,
+                                              std::vector<DiskSpaceGroup>& rows);
 
   private:
     struct File {

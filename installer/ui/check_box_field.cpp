@@ -18,7 +18,7 @@ wxSettableControl* CheckBoxField::createBox(wxPoint position, int id) const
             box->SetForegroundColour(opaque(colour(foregroundColour)));
         return box;
     }
-    const wxFont font = makeFont(weightNormal);
+    const wxFont font = makeFont(15, weightNormal);
     wxSize size = sizeOf(label, font);
     size.y = std::max(px(36), size.y + 2);
     size.x += size.y + px(6);
@@ -40,7 +40,6 @@ void CheckBoxField::createControls(int x, int y, int& nextId)
     control->SetToolTip(tooltip());
     height_ = control->GetSize().y + gap_ * 3 / 2;
     owner_.addFieldId(id, *this);
-    loadValue();
 }
 
 void CheckBoxField::onControlEvent(wxCommandEvent&)

@@ -1,6 +1,8 @@
 #include "installer/ui/check_box_field.h"
 #include "installer/ui/directory_field.h"
+#include "installer/ui/disk_space_field.h"
 #include "installer/ui/edit_box_field.h"
+#include "installer/ui/install_parameter_field.h"
 #include "installer/ui/main_frame.h"
 #include "installer/ui/radio_buttons_field.h"
 #include "installer/ui/text_with_links_field.h"
@@ -17,6 +19,10 @@ DialogField* makeField(MainFrame& owner, const DialogFieldRecord& record)
         return new DirectoryField(owner, record);
     case FieldType::radioButtons:
         return new RadioButtonsField(owner, record);
+    case FieldType::installParameter:
+        return new InstallParameterField(owner, record);
+    case FieldType::diskSpace:
+        return new DiskSpaceField(owner, record);
     case FieldType::textWithLinks:
         return new TextWithLinksField(owner, record);
     case FieldType::editBox:

@@ -17,6 +17,7 @@ void DialogField::create(int x, int& y, int& nextId)
     top_ = y;
     createControls(x, y, nextId);
     updateLayout(y);
+    loadValue();
     raiseControls();
 }
 
@@ -85,10 +86,10 @@ wxString DialogField::tooltip() const
     return toWx(record_.tooltip.empty() ? record_.description.view() : record_.tooltip.view());
 }
 
-wxFont DialogField::makeFont(int usualWeight) const
+wxFont DialogField::makeFont(int usualSize, int usualWeight) const
 {
     const ElementLayout& layout = record_.layout;
-    return MakeFont(layout.fontSize == -1 ? 15 : layout.fontSize,
+    return MakeFont(layout.fontSize == -1 ? usualSize : layout.fontSize,
                     layout.fontWeight == weightUnset ? usualWeight : layout.fontWeight, owner_.panel());
 }
 
@@ -103,7 +104,7 @@ wxSize DialogField::sizeOf(const wxString& text, const wxFont& font) const
 wxStaticText* DialogField::createLabel(const wxString& text, const wxFont& font, int id, wxPoint position,
                                        int room) const
 {
-    wxSize size = sizeOf(wxControl::RemoveMnemonics(text), font);
+    wxSize size = sizeOf(text.empty() ? "X" : wxControl::RemoveMnemonics(text), font);
     if (room > 0) size.x = room;
     auto* label = MakeStaticText(isThemed(), owner_.panel(), id, text, position, size,
                                  wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE,

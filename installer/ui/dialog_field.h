@@ -43,7 +43,8 @@ class DialogField : public wxEvtHandler
     std::string value() const;                               // of the variable
     void changeValue(const char* text, wxWindow* refocused); // by the user
     wxString tooltip() const;
-    wxFont makeFont(int usualWeight) const;
+    // As the description says, or else these; -1 and weightUnset are the panel's.
+    wxFont makeFont(int usualSize, int usualWeight) const;
     wxSize sizeOf(const wxString& text, const wxFont& font) const;
     // In the field's label colour. Shortened when it is wider than its room; 0 is enough room.
     wxStaticText* createLabel(const wxString& text, const wxFont& font, int id, wxPoint position,

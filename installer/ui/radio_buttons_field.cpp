@@ -25,13 +25,12 @@ RadioButtonsField::RadioButtonsField(MainFrame& owner, const DialogFieldRecord& 
 
 void RadioButtonsField::createControls(int x, int y, int& nextId)
 {
-    const wxFont font = isSpecial_ ? makeFont(weightLight) : owner_.panel()->GetFont();
+    const wxFont font = isSpecial_ ? makeFont(15, weightLight) : makeFont(-1, weightUnset);
     label_ = createLabel(toWx(record_.label.view()), font, nextId++, wxPoint(x, y));
     label_->SetToolTip(toWx(record_.tooltip.view()));
     controls_ = {label_};
     createOptions(nextId);
     arrange(x, y);
-    loadValue();
 }
 
 void RadioButtonsField::createOptions(int& nextId)
@@ -64,7 +63,7 @@ wxSettableControl* RadioButtonsField::createOption(int id, const wxString& text,
                                        label == unsetColour ? wxColour() : opaque(label),
                                        owner_.installer().getThemeColour(ThemeEntry::inactiveText));
     }
-    const wxFont font = makeFont(weightNormal);
+    const wxFont font = makeFont(15, weightNormal);
     wxSize size(record_.layout.width, record_.layout.height);
     if (size.y <= 0) {
         size = sizeOf(text, font);

@@ -47,6 +47,16 @@ wxString shortenText(const wxString& text, int room, const TextWidth& widthOf)
     return length > 0 ? cut(length) : wxString();
 }
 
+wxString shortenToWords(const wxString& text, int room, const TextWidth& widthOf)
+{
+    std::vector<wxString> beginnings;
+    for (std::size_t i = text.find(' '); i != wxString::npos; i = text.find(' ', i + 1))
+        beginnings.push_back(text.substr(0, i) + "...");
+    const std::size_t count = largest(
+        beginnings.size(), [&](std::size_t number) { return widthOf(beginnings[number - 1]) < room; });
+    return count > 0 ? beginnings[count - 1] : shortenText(text, room, widthOf);
+}
+
 wxString shortenPath(const wxString& path, int room, const TextWidth& widthOf)
 {
     const wxUniChar separator = path.StartsWith("/") || !path.Contains("\\") ? '/' : '\\';

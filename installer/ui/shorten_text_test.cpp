@@ -34,4 +34,11 @@ TEST(ShortenText, CutsWholeCharacters)
     EXPECT_EQ(shortenText(wxString::FromUTF8("Überblick"), 5, countCharacters), wxString::FromUTF8("Ü..."));
 }
 
+TEST(ShortenText, EndsWithAWholeWord)
+{
+    constexpr const char* text = "My studio in the old town";
+    EXPECT_EQ(shortenToWords(text, 19, countCharacters), "My studio in...");
+    EXPECT_EQ(shortenToWords(text, 5, countCharacters), "M...");
+}
+
 } // namespace

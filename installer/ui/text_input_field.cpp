@@ -26,8 +26,8 @@ void TextInputField::createControls(int x, int y, int& nextId)
 {
     wxPanel* panel = owner_.panel();
     const wxString label = toWx(record_.label.view());
-    const wxFont labelFont = isSpecial() ? makeFont(weightLight) : panel->GetFont();
-    const wxFont editFont = isSpecial() ? MakeFont(13, weightNormal, panel) : panel->GetFont();
+    const wxFont labelFont = isSpecial() ? makeFont(15, weightLight) : makeFont(-1, weightUnset);
+    const wxFont editFont = isSpecial() ? MakeFont(13, weightNormal, panel) : labelFont;
     const wxSize text = sizeOf(label, labelFont);
     Sides sides = placeEdit(x, text.x);
     if (record_.layout.alignPositionX) sides.left = record_.layout.alignPositionX;
@@ -45,7 +45,6 @@ void TextInputField::createControls(int x, int y, int& nextId)
 
     controls_ = {label_, edit_};
     height_ = rowHeight + gap_ * 3 / 2;
-    edit_->ChangeValue(toWx(tidied(value())));
     edit_->Bind(wxEVT_TEXT, &TextInputField::onText, this);
     for (const auto& type : {wxEVT_SET_FOCUS, wxEVT_KILL_FOCUS})
         edit_->Bind(type, &TextInputField::onFocus, this);
@@ -104,14 +103,10 @@ void TextInputField::storeValue()
 
 void TextInputField::loadValue()
 {
-    if (!shown_ || updating_) return;
-    const wxString text = toWx(isPath() ? tidied(value()) : value());
-    if (edit_->GetValue() != text) edit_->ChangeValue(text); // else the cursor would move
-}
-
-void TextInputField::updateLayout(int& y)
-{
-    DialogField::updateLayout(y);
+    if (!shown_) return;
+    // What is being typed may look different, as a blank before the next word does.
+    const bool isOther = tidied(toUtf8(edit_->GetValue())) != tidied(value());
+    if (isOther && !updating_) edit_->ChangeValue(toWx(value()));
     showColours();
 }
 

@@ -16,7 +16,6 @@ class TextInputField : public DialogField
     void loadValue() override;
     void storeValue() override;
     bool validate() override;
-    void updateLayout(int& y) override;
     void setEnabled(bool enable) override;
 
   protected:
