@@ -1,6 +1,7 @@
 """A product over its earlier version, and others that bring or replace products."""
 
 import os
+import subprocess
 
 from harness import main
 from product import ProductTest, removed, success
@@ -168,6 +169,24 @@ class EarlierProducts(ProductTest):
             self.assertIn(line, done.stdout.splitlines())
         self.assertEqual(log.read_text().splitlines(), [f"DIR\t{log.parent}", f"DIR\t{self.target}/data", "LATER\tx"])
         self.assertNotIn("LEFT", self.registry())
+
+    def test_values_from_another_product(self):
+        kind = "<Value Name='KIND' DataType='value'>fine</Value>"
+        other = self.pack("", {}, values=kind, after="<RegisterApplication Special='AutoNext'/>")
+        self.assertEqual(self.install(other).stdout, success)
+        running = subprocess.Popen(["sleep", "600"])
+        self.addCleanup(running.wait)
+        self.addCleanup(running.kill)
+        cases = [("installvar", "AppName='P'", "KIND", "fine"), ("installvar", "AppName='Q' Default='none'", "KIND", "none"),
+                 ("install_app", "", "P", "1"), ("install_app", "", "Q", "0"),
+                 ("install_xml_data", "AppName='P'", "ZantorGroupInstallation/ProductDesc/Fullname", "P"),
+                 ("checkproc", "", "sleep", "1"), ("checkproc", "Directory='/none'", "sleep", "0")]
+        values = "".join(f"<Value Name='V{i}' DataType='{type}' {more}>{text}</Value>"
+                         for i, (type, more, text, _) in enumerate(cases))
+        self.place = self.target / "V" / "Q"
+        self.assertEqual(self.install(self.pack("", {}, values=values)).stdout, success)
+        found = {line[1]: line[2] for line in self.log() if line[0] == "VAR"}
+        self.assertEqual([found[f"V{i}"] for i in range(len(cases))], [case[3] for case in cases])
 
 
 if __name__ == "__main__":
