@@ -27,7 +27,7 @@ std::string absolutePath(const std::string& path)
 
 FirewallPort readFirewallPort(const DescriptionElement& element, PConsole* log)
 {
-    FirewallPort port{.port = element.number("Port", 0), .name = element.text()};
+    FirewallPort port{.port = element.number("Port", 0), .name = ConditionText(element.text()).view()};
     if (!element.get("Protocol")) port.protocols = firewallTcp | firewallUdp;
     for (const TUtils::CharString& word : element.list("Protocol")) {
         const int protocol = word.view() == "TCP" ? firewallTcp : word.view() == "UDP" ? firewallUdp : 0;
