@@ -99,7 +99,7 @@ void add_chunk(file_bytes& to, std::string_view type, std::span<const unsigned c
 
 row_bytes pack(const row_bytes& rows)
 {
-    constexpr int level = 6;
+    constexpr int level = 4; // higher ones take longer for two percent less
     const std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor*)> packer(
         libdeflate_alloc_compressor(level), libdeflate_free_compressor);
     if (!packer) throw std::bad_alloc();
