@@ -1,5 +1,6 @@
 #include "player/formats/exr_attributes.h"
 #include "player/formats/exr_format.h"
+#include "player/formats/exr_zip.h"
 #include "player/formats/half_rows.h"
 #include "player/formats/image_file.h"
 
@@ -31,10 +32,10 @@ class memory_stream : public Imf::OStream
     }
     std::uint64_t tellp() override { return at_; }
     void seekp(std::uint64_t position) override { at_ = position; }
-    const std::vector<unsigned char>& bytes() const { return bytes_; }
+    file_bytes& bytes() { return bytes_; }
 
   private:
-    std::vector<unsigned char> bytes_;
+    file_bytes bytes_;
     std::size_t at_ = 0;
 };
 
@@ -83,11 +84,21 @@ void write_exr(const Image& in, const std::string& path, const export_options& o
                 fill(i, y * width, planes[i].data() + y * width);
     });
 
+    const bool is_zip = header.compression() == Imf::ZIP_COMPRESSION;
     memory_stream stream(path);
     {
-        Imf::OutputFile writer(stream, header);
-        writer.setFrameBuffer(source);
-        writer.writePixels(in.height);
+        Imf::OutputFile writer(stream, header); // this writes the header and an empty table of chunks
+        if (!is_zip) {
+            writer.setFrameBuffer(source);
+            writer.writePixels(in.height);
+        }
+    }
+    if (is_zip) {
+        std::vector<const std::uint16_t*> by_name;
+        if (alpha) by_name.push_back(planes[3].data());
+        for (std::size_t i = 0; i < 3; i++)
+            by_name.push_back(planes[i].data());
+        exr_add_zip_pixels(stream.bytes(), in.width, in.height, by_name);
     }
     write_file(path, stream.bytes());
 }
