@@ -129,6 +129,8 @@ class Dialogs(SavingTest, ViewTest):
         self.player.window("Video compression").key("Return")
         progress = self.player.window("Saving what the mask shows")
         self.expect("0", "playing")
+        progress.key("space")
+        wait_for(lambda: progress.title.startswith("Paused at "), "pause")
         progress.key("Escape")
         self.expect("1", "playing")
         wait_for(lambda: not self.files(".tmp*"), "end of the save")

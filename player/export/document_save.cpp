@@ -109,5 +109,11 @@ std::u16string document_save::frame_problem(int frame, const std::u16string& rea
 
 void document_save::show_saving_sound()
 {
-    show_text(text(".saving_audio"));
+    show_text(translate(std::string(scope_.movie_text) + "_qt.saving_audio"));
+}
+
+void document_save::save_sound(const wave_context& clip)
+{
+    wave_context_wait(clip);
+    if (may_go_on()) wave_context_save(clip, path());
 }

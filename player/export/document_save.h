@@ -32,7 +32,8 @@ class document_save : public save_job
     // The picture as a movie takes it; `made` may hold it. Throws when its size is another one.
     const img::image& movie_picture(const img::image& picture, img::image& made) const;
     void show_saving_sound();
-    void forget_old_picture(int frame) const; // of the file that has just been written
+    void save_sound(const wave_context& clip); // alone
+    void forget_old_picture(int frame) const;  // of the file that has just been written
 
     void release() noexcept override { movie_.reset(); }
     std::string frame_name(int frame) const override;

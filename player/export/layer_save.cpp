@@ -142,7 +142,8 @@ void layer_save::finish()
             report_layer_has_no_audio(path(), layer_.name);
             return;
         }
-        wave_context_save(*layer_.audio_clip, path());
+        show_saving_sound();
+        save_sound(*layer_.audio_clip);
         return;
     }
     if (takes_sound(sound_kind::at_end)) {

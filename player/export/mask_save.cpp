@@ -151,7 +151,8 @@ std::shared_ptr<wave_context> mask_save::mix_sound() const
 void mask_save::finish()
 {
     if (writes(save_target::kind::wave)) {
-        wave_context_save(*mix_sound(), path());
+        show_saving_sound();
+        save_sound(*mix_sound());
         return;
     }
     if (takes_sound(sound_kind::at_end)) {

@@ -51,6 +51,7 @@ class save_job
     explicit save_job(std::string path) : path_(std::move(path)) {}
     const std::string& path() const { return path_; }
     void show_text(std::u16string text);
+    bool may_go_on(); // waits while the save rests; false when it has been given up
     TUtils::ThreadManager* threads() const { return threads_; } // for what goes on beside the save
 
     // These run on the save's own thread. What begin() and finish() throw ends the save.
@@ -77,7 +78,6 @@ class save_job
     void show_frame(int frame, int frames);
     void start_place(frame_place& place, int frame);
     bool end_place(frame_place& place);
-    bool may_go_on();
     void tell(const std::string& messages);
 
     const std::string path_;
