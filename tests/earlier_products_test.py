@@ -114,6 +114,17 @@ class EarlierProducts(ProductTest):
         self.assertNotIn("Old P", self.registry())
         self.assertIn(["VAR", "LEGACY", "1"], self.log())
 
+    def test_products_that_only_left_their_files(self):
+        (self.target / "very old").write_text("")
+        changes = f"""<InstallerControlVariables><ShouldUninstall>SHOULD</ShouldUninstall></InstallerControlVariables>
+          <Installation><Uninstall><ManualUninstall Condition="'[DIR]'!=''">ByHand</ManualUninstall></Uninstall></Installation>
+          <ByHand><RemoveFile>{self.target}/very old</RemoveFile></ByHand>"""
+        for name in "ab":
+            packed = self.pack(f"<FN Dest='[DIR]'>{name}</FN>", {name: name}, changes=changes)
+            self.assertEqual(self.install(packed).stdout, success)
+        self.assertEqual(sorted(os.listdir(self.place)), ["b", "install.backup", "install.log", "install.xml", "installer"])
+        self.assertFalse((self.target / "very old").exists())
+
     def test_uninstallers_of_others(self):
         store, tool = self.folder / "registry/machine.registry", self.target / "remove tool"
         store.parent.mkdir()

@@ -94,20 +94,20 @@ bool Installer::detectPreviousInstallLogs()
         }
     }
     legacyLogCount_ = 0;
-    const DescriptionElement uninstall(
-        description_, description_.findPath("ZantorGroupInstallation/Installation/Uninstall"), log_);
-    for (const DescriptionElement& element : uninstall.children()) {
+    for (int i = -1; (i = description_.findNext("LegacyInstallLogFile", i)) >= 0;) {
+        const DescriptionElement element(description_, i, log_);
         const char* application = element.get("AppName");
-        if (element.is("LegacyInstallLogFile")) {
-            if (!application)
-                PConsole::print(log_, "WARNING: No Application name specified to a legacy application!");
-            else if (variables_.expand(element.text(), path) && addLog(application, path))
-                ++legacyLogCount_;
-        } else if (element.is("ManualUninstall") && *element.text() &&
-                   variables_.evaluateCondition(element.get("Condition")) > 0) {
+        if (!application)
+            PConsole::print(log_, "WARNING: No Application name specified to a legacy application!");
+        else if (variables_.expand(element.text(), path) && addLog(application, path))
             ++legacyLogCount_;
-            earlierProducts_.push_back({application ? application : "<unknown>", element.text(), true});
-        }
+    }
+    for (int i = -1; (i = description_.findNext("ManualUninstall", i)) >= 0;) {
+        const DescriptionElement element(description_, i, log_);
+        if (!*element.text() || variables_.evaluateCondition(element.get("Condition")) <= 0) continue;
+        const char* application = element.get("AppName");
+        ++legacyLogCount_;
+        earlierProducts_.push_back({application ? application : "<unknown>", element.text(), true});
     }
     if (legacyLogCount_ > legacyCount_)
         PConsole::print(log_,
