@@ -53,10 +53,10 @@ MainFrame::MainFrame(WxGUI& ui, Installer& installer, wxSize pageSize, bool hasC
     for (const auto& type : {wxEVT_BUTTON, wxEVT_CHECKBOX, wxEVT_RADIOBUTTON, wxEVT_MENU})
         Bind(type, &MainFrame::onCommand, this);
     Bind(wxEVT_CLOSE_WINDOW, &MainFrame::onClose, this);
-    Bind(wxEVT_ACTIVATE, &MainFrame::onActivate, this);
     Bind(wxEVT_IDLE, [this](wxIdleEvent& event) {
         event.Skip();
         deleteDiscarded();
+        keepFocus();
         poll();
     });
     Bind(wxEVT_TIMER, [this](wxTimerEvent&) {

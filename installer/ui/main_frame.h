@@ -101,7 +101,7 @@ class MainFrame : public wxFrame
     void onAltKey();
     void onNavigationKey(wxNavigationKeyEvent& event);
     void onDrag(wxMouseEvent& event);
-    void onActivate(wxActivateEvent& event);
+    void keepFocus();
     void onClose(wxCloseEvent& event);
     void poll();
 

@@ -48,15 +48,13 @@ void MainFrame::focusDefaultButton(bool force)
     if (chosen) chosen->SetFocus();
 }
 
-// The page may have changed behind a message, and without any focus no key works.
-void MainFrame::onActivate(wxActivateEvent& event)
+// A button that had the focus may be disabled now, or the page has changed behind a message. Without any
+// focus no key works.
+void MainFrame::keepFocus()
 {
-    event.Skip();
-    if (!event.GetActive()) return;
-    CallAfter([this] {
-        const wxWindow* focused = FindFocus();
-        if (!focused || !focused->IsShownOnScreen()) focusDefaultButton(true);
-    });
+    const wxWindow* focused = FindFocus();
+    if (IsActive() && (!focused || !focused->IsShownOnScreen() || !focused->IsEnabled()))
+        focusDefaultButton();
 }
 
 void MainFrame::forgetFocus()

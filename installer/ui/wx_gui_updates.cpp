@@ -130,7 +130,9 @@ void WxGUI::enableButtons(bool enable)
     if (!frame_) return;
     for (const PageContent* part : frame_->page.parts()) {
         for (const PageButton& button : part->buttons) {
-            const bool allowed = enable || !(button.record.flags & buttonDisableable);
+            const int flags = button.record.flags;
+            const bool waits = isWorking() && (flags & (buttonShifts | buttonActs)) == buttonShifts;
+            const bool allowed = !waits && (enable || !(flags & buttonDisableable));
             const bool enabled = allowed && holds(button.record.enableCondition);
             if (button.window && button.window->IsThisEnabled() != enabled) button.window->Enable(enabled);
         }
