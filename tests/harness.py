@@ -270,20 +270,22 @@ class InstallerWindowTest(InstallerTest, ScreenTest):
     def start_installer(self, *words, installer=programs / "installer", **environment):
         return self.start_program(*self.as_root, installer, *words, **{"GDK_DPI_SCALE": "0.794", **environment})
 
-    def pack(self, dialogs, settings="", **files):
-        """The installer of a product with these dialogs. Files of the test's folder "description" come with it, and go
-        to "product"."""
+    def pack(self, dialogs, settings="", values=None, **files):
+        """The installer of a product with these dialogs and values of variables. Files of the test's folder "description"
+        come with it, and go to "product"."""
         description, content = self.folder / "description", self.folder / "files"
         for folder in (description, content):
             folder.mkdir(exist_ok=True)
         for name, text in files.items():
             (content / name).write_text(text)
         sets = "".join(f'<FN Dest="[DIR]">{name}</FN>' for name in files)
+        values = "".join(f'<Value Name="{name}" DataType="value">{value}</Value>'
+                         for name, value in {"DIR": self.folder / "product", **(values or {})}.items())
         (description / "install.xml").write_text(f"""<ZantorGroupInstallation>
           <ProductDesc><Fullname>P</Fullname></ProductDesc>
           <Installation><Uninstall><InstallLogFile>[DIR]/log</InstallLogFile>
             <InstallBackupFile>[DIR]/backup</InstallBackupFile></Uninstall></Installation>
-          <DefValues><Value Name="DIR" DataType="value">{self.folder}/product</Value></DefValues>
+          <DefValues>{values}</DefValues>
           <FileSet Name="all">{sets}</FileSet>
           {settings}{dialogs and f"<Dialogs>{dialogs}</Dialogs>"}
         </ZantorGroupInstallation>""")
