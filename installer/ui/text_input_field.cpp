@@ -27,7 +27,7 @@ void TextInputField::createControls(int x, int y, int& nextId)
     wxPanel* panel = owner_.panel();
     const wxString label = toWx(record_.label.view());
     const wxFont labelFont = isSpecial() ? makeFont(15, weightLight) : makeFont(-1, weightUnset);
-    const wxFont editFont = isSpecial() ? MakeFont(13, weightNormal, panel) : labelFont;
+    const wxFont editFont = isSpecial() ? MakeFont(13, weightNormal, panel) : panel->GetFont();
     const wxSize text = sizeOf(label, labelFont);
     Sides sides = placeEdit(x, text.x);
     if (record_.layout.alignPositionX) sides.left = record_.layout.alignPositionX;
