@@ -19,7 +19,8 @@ void TextWithLinksField::createControls(int x, int y, int& nextId)
         const bool isLink = i % 2 == 1;
         const int id = nextId++;
         const wxString text = toWx(pieces[i].view()), label = wxControl::EscapeMnemonics(text);
-        const wxFont font = MakeFont(15, isLink ? weightBold : weightLight, owner_.panel());
+        wxFont font = makeFont(15, weightLight);
+        if (isLink) font.MakeBold();
         const wxSize size = sizeOf(text, font);
         if (isLink) {
             controls_.push_back(createLink(id, label, {x, y}, size, font));
