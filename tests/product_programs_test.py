@@ -64,8 +64,12 @@ class ProductPrograms(ProductTest):
         self.assertIn("a$b&lt;c", answers.read_text())
         self.assertIn("http://h//x", answers.read_text())
         self.assertEqual(answers.stat().st_mode & 0o777, 0o600)
+        answers.rename(self.folder / "answers.xml")
+        answers.write_text("<Mine/>")
+        self.install(packed)
+        self.assertEqual(answers.read_text(), "<Mine/>")
         subprocess.run(["rm", "-rf", self.target / "V"], check=True)
-        self.assertEqual(self.run_installer(f"-configFile={answers}", installer=packed).stdout, success)
+        self.assertEqual(self.run_installer("-configFile=answers.xml", installer=packed).stdout, success)
         self.assertEqual((self.left(), self.log()), (before, log))
 
     def test_programs_before_the_product_goes(self):

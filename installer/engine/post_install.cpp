@@ -7,6 +7,19 @@
 
 // What the engine does before the first dialog, after an installation, and before a product goes.
 
+namespace {
+
+// Other programs have files called config.xml, too.
+bool mayReplace(const char* path)
+{
+    const auto old = platform::examine(path);
+    PXML tree;
+    return !old || (old->regular && old->size < (16 << 20) && !tree.ParseFileStrict(path, 127) &&
+                    tree.count() > 0 && std::string_view(tree.name(0)) == "DefValues");
+}
+
+} // namespace
+
 void Installer::showSplashScreen(InstallerUI& ui)
 {
     const DescriptionElement splash(
@@ -62,7 +75,7 @@ int Installer::createConfigFile(InstallerUI* ui)
 
 int Installer::writeConfigFile(const char* path)
 {
-    if (!path) return -1;
+    if (!path || !mayReplace(path)) return -1;
     PXML tree;
     const int list = tree.insertPath(-1, "DefValues", nullptr, true);
     const VariableManager::Table table = variables_.copyVariables();
