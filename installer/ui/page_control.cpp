@@ -8,9 +8,10 @@
 #include "installer/ui/task_list.h"
 #include "installer/ui/text_views.h"
 #include "installer/ui/ui_scale.h"
+#include "installer/ui/wx_text.h"
 #include "utility/integer_text.h"
 
-#include <algorithm>
+#include <gtk/gtk.h>
 #include <random>
 #include <wx/statbox.h>
 #include <wx/statline.h>
@@ -100,6 +101,17 @@ wxWindow* createWindow(MainFrame& frame, const DialogControlRecord& record, cons
     }
 }
 
+// The toolkit gives a frame no colour of its own.
+void colourBorder(wxWindow& frame, const wxColour& colour)
+{
+    const std::string style = "* { border-color: " + toUtf8(colour.GetAsString(wxC2S_HTML_SYNTAX)) + "; }";
+    GtkCssProvider* provider = gtk_css_provider_new();
+    gtk_css_provider_load_from_data(provider, style.c_str(), -1, nullptr);
+    gtk_style_context_add_provider(gtk_widget_get_style_context(frame.GetHandle()),
+                                   GTK_STYLE_PROVIDER(provider), GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
+    g_object_unref(provider);
+}
+
 void applyColours(const DialogControlRecord& record, wxWindow& window)
 {
     const Colour foreground = record.layout.colours[foregroundColour];
@@ -108,6 +120,8 @@ void applyColours(const DialogControlRecord& record, wxWindow& window)
                             record.type == ControlType::plainText;
     if (record.type == ControlType::taskList) return;
     if (!hasOwnText && foreground != unsetColour) window.SetForegroundColour(opaque(foreground));
+    if (record.type == ControlType::border && foreground != unsetColour)
+        colourBorder(window, opaque(foreground));
     // Of a line, only the background shows.
     const Colour shown = record.type == ControlType::line ? foreground : background;
     if (shown != unsetColour) window.SetBackgroundColour(opaque(shown));
