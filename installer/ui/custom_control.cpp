@@ -37,13 +37,11 @@ TabFilter& tabs()
 wxCustomControl::wxCustomControl(wxWindow* parent, int id, const wxString& label, wxPoint position,
                                  wxSize size, const ControlColours& colours, long style, int flags,
                                  const wxFont& font)
-    : wxPanel(parent, id, position, size, style, "panel"), size_(size),
+    : wxPanel(parent, id, position, size, style, "panel"), owner_(parent), id_(id), size_(size),
       font_(font.IsOk() ? font : parent->GetFont()), flags_(flags),
-      background_(ThemeColour(colours.background, parent->GetBackgroundColour())),
-      foreground_(ThemeColour(colours.foreground, parent->GetBackgroundColour())),
-      activeBackground_(ThemeColour(colours.activeBackground, parent->GetBackgroundColour())),
-      activeForeground_(ThemeColour(colours.activeForeground, parent->GetBackgroundColour())), owner_(parent),
-      id_(id)
+      background_(areaColour(colours.background)), foreground_(lineColour(colours.foreground)),
+      activeBackground_(areaColour(colours.activeBackground)),
+      activeForeground_(lineColour(colours.activeForeground))
 {
     tabs();
     altDown_ = false;
@@ -126,6 +124,11 @@ void wxCustomControl::repaint()
 bool wxCustomControl::looksHovered() const
 {
     return hovered_ || (focused_ && tabs().seen);
+}
+
+wxColour wxCustomControl::lineColour(Colour value) const
+{
+    return value == unsetColour ? owner_->GetForegroundColour() : areaColour(value);
 }
 
 void wxCustomControl::drawCentredLabel(wxDC& dc) const

@@ -5,7 +5,7 @@
 #include <wx/dc.h>
 #include <wx/panel.h>
 
-// In the order of a record's first colours. What is unset takes the parent's background.
+// In the order of a record's first colours. What is unset takes the parent's colours.
 struct ControlColours {
     Colour background = unsetColour;
     Colour foreground = unsetColour;
@@ -36,10 +36,14 @@ class wxCustomControl : public wxPanel
     void repaint(); // at once
     // While the pointer is over it, or the focus on it and the user goes from control to control by keys.
     bool looksHovered() const;
-    wxColour parentBackground() const { return owner_->GetBackgroundColour(); }
+    wxColour parentBackground() const { return backgroundOf(*owner_); }
+    wxColour areaColour(Colour value) const { return ThemeColour(value, parentBackground()); }
+    wxColour lineColour(Colour value) const; // of texts and signs, which must be seen
     wxColour dim(const wxColour& colour) const { return BlendColours(colour, parentBackground(), 0.2f); }
     void drawCentredLabel(wxDC& dc) const;
 
+    wxWindow* const owner_;
+    const int id_;
     bool focused_ = false;
     bool hovered_ = false;
     bool pressed_ = false;
@@ -56,8 +60,6 @@ class wxCustomControl : public wxPanel
     wxColour foreground_;
     wxColour activeBackground_;
     wxColour activeForeground_;
-    wxWindow* const owner_;
-    const int id_;
 
     static bool altDown_; // mnemonics are underlined
 

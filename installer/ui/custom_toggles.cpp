@@ -42,8 +42,7 @@ wxSpecialCheckBox::wxSpecialCheckBox(wxWindow* parent, int id, const wxString& l
                                      wxSize size, const ControlColours& colours, long style, int flags,
                                      const wxFont& font, Colour hovered, Colour mark)
     : ToggleBase(parent, id, label, position, size, colours, style, flags, font),
-      hoverColour_(ThemeColour(hovered, parent->GetBackgroundColour())),
-      markColour_(ThemeColour(mark, parent->GetBackgroundColour()))
+      hoverColour_(areaColour(hovered)), markColour_(lineColour(mark))
 {
 }
 
@@ -91,8 +90,7 @@ wxSpecialRadioButton::wxSpecialRadioButton(wxWindow* parent, int id, const wxStr
                                            const wxFont& font, Colour halo, Colour dot, int haloRadius,
                                            int ringRadius, int dotRadius)
     : ToggleBase(parent, id, label, position, size, colours, style, flags, font),
-      haloColour_(ThemeColour(halo, parent->GetBackgroundColour())),
-      dotColour_(ThemeColour(dot, parent->GetBackgroundColour())), haloRadius_(px(haloRadius)),
+      haloColour_(areaColour(halo)), dotColour_(lineColour(dot)), haloRadius_(px(haloRadius)),
       ringRadius_(px(ringRadius)), dotRadius_(px(dotRadius))
 {
 }

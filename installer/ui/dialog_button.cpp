@@ -4,6 +4,7 @@
 #include "installer/ui/wx_text.h"
 
 #include <wx/button.h>
+#include <wx/settings.h>
 
 namespace {
 
@@ -47,6 +48,10 @@ wxWindow* createWindow(Installer& installer, wxWindow* panel, int id, const Dial
         if (look.isSpecial)
             return new wxSpecialLinkButton(panel, id, label, position, size, colours, wxTAB_TRAVERSAL, 0,
                                            font);
+        if (!look.hasTheme) { // as the desktop shows disabled texts, and links
+            colours.foreground = wxSystemSettings::GetColour(wxSYS_COLOUR_GRAYTEXT).GetRGBA();
+            colours.activeForeground = wxSystemSettings::GetColour(wxSYS_COLOUR_HOTLIGHT).GetRGBA();
+        }
         return new wxLinkStyledButton(panel, id, label, position, size, colours, wxTAB_TRAVERSAL, 0, font);
     }
     if (layout.style & styleExit) return new wxExitButton(panel, id, label, position, size, colours);

@@ -3,12 +3,23 @@
 #include "installer/ui/ui_scale.h"
 
 #include <algorithm>
+#include <gtk/gtk.h>
 #include <wx/settings.h>
 
 wxColour ThemeColour(Colour value, const wxColour& base)
 {
     const wxColour colour(value & 255, value >> 8 & 255, value >> 16 & 255);
     return BlendColours(colour, base, static_cast<float>(value >> 24) / 255);
+}
+
+wxColour backgroundOf(const wxWindow& window)
+{
+    GdkRGBA desktop;
+    if (!window.UseBackgroundColour() &&
+        gtk_style_context_lookup_color(gtk_widget_get_style_context(window.GetHandle()), "theme_bg_color",
+                                       &desktop))
+        return wxColour(desktop);
+    return window.GetBackgroundColour();
 }
 
 wxColour BlendColours(const wxColour& front, const wxColour& back, float opacity)

@@ -10,6 +10,8 @@
 
 // The value over the base, as opaque as it says. An unset one gives the base.
 wxColour ThemeColour(Colour value, const wxColour& base);
+// What shows between the window's controls; GetBackgroundColour() names another colour if nobody has set one.
+wxColour backgroundOf(const wxWindow& window);
 wxColour BlendColours(const wxColour& front, const wxColour& back, float opacity);
 wxColour ScaleColour(const wxColour& colour, float factor); // darker below 1, lighter above
 
