@@ -94,6 +94,15 @@ std::map<std::string, Fate> filesOf(const ParsedActionLog& log, const std::strin
     return files;
 }
 
+// For people: without the places in the program.
+std::string reasonOf(const TUtils::ErrorCode& error)
+{
+    std::string text;
+    for (const TUtils::ErrorRecord* record = error.newest(); record; record = record->cause.get())
+        text += std::string(": ") + record->message;
+    return text;
+}
+
 bool restoreRegistry(const SavedProduct& saved)
 {
     platform::registry_transaction transaction;
@@ -144,7 +153,7 @@ bool Installer::backupPreviousInstallation(InstallerUI& ui, const std::string& l
             text = "FAILED to back up " + path + ": File does not exist";
             getErrorSummary()->add(text.c_str());
         } else if (const auto error = save(path, fate)) {
-            text = "FAILED to back up " + path + ": " + error.toString().c_str();
+            text = "FAILED to back up " + path + reasonOf(error);
             getErrorSummary()->add(text.c_str());
             done = false;
         }
