@@ -9,6 +9,7 @@ from harness import InstallerWindowTest, Window, main, programs, wait_for
 
 theme = """<UIConfiguration><DialogsStyle>Frameless</DialogsStyle></UIConfiguration>
   <ColourTheme><DialogBackground>102030</DialogBackground><ActiveText>FFFFFF</ActiveText>
+    <ButtonsBackground>405060</ButtonsBackground><ButtonsText>FFFFFF</ButtonsText>
     <ProgressBarForeground>00FF00</ProgressBarForeground></ColourTheme>"""
 buttons = """<Button Name="Next" x="10" y="10">&amp;Next</Button><Button Name="Cancel" x="100" y="10">&amp;Cancel</Button>
   <Button Action="ConfirmExit" x="200" y="10">&amp;Exit</Button>"""
@@ -68,12 +69,15 @@ class InstallerWindow(InstallerWindowTest):
         values = "<DefValues><Value Name='STAYS' DataType='value'>0</Value></DefValues>"
         window = self.start(f"""<First>{buttons}<Button x="10" y="100" Action="[STAYS]='1'">&amp;Stay</Button>
           <Button x="10" y="150" Condition="'[STAYS]'=='2'">Hidden</Button></First>""", theme + confirmation + values)
-        page = self.still_picture(window)
+        self.still_picture(window)
+        button, nothing = (64, 80, 96), (16, 32, 48)
+        page = {"p205_15": button, "p15_105": button, "p15_155": nothing}
+        self.expect(window, **page)
         window.key("alt+e")
-        wait_for(lambda: window.picture().pixel(210, 20) == (16, 32, 48), "confirmation")
+        self.expect(window, p15_15=button, p205_15=nothing, p105_15=nothing, p15_105=nothing)
         window.key("alt+e")  # its condition doesn't hold
         window.key("alt+r")
-        wait_for(lambda: window.picture().rgb == page.rgb, "page as it was")
+        self.expect(window, **page)
         window.key("alt+s", "alt+e", "alt+e")
         self.assertEqual(self.installer.wait(), 1)
 
