@@ -2,7 +2,9 @@
 
 import fcntl
 import re
+import shutil
 import signal
+import subprocess
 import time
 
 from harness import InstallerWindowTest, Window, main, programs, wait_for
@@ -128,6 +130,27 @@ class InstallerWindow(InstallerWindowTest):
         self.expect(window, p663_473=(64, 80, 96))
         window.click(729, 125)
         self.installer.window("Select a directory")
+
+    def test_check_page_waits_for_a_program(self):
+        tool = shutil.copy("/bin/sleep", self.folder / "tool")
+        running = subprocess.Popen([tool, "60"])
+        self.addCleanup(running.wait)
+        self.addCleanup(running.kill)
+        window = self.start(f"""<First>{buttons}</First>
+          <RunningApps Special="AutoNext"><TestApp Directory="{self.folder}">tool</TestApp>
+            <Button Name="Next" Disableable="1" x="10" y="100">&amp;Next</Button></RunningApps>
+          <Finish Special="Finish"><Button Name="Next" x="10" y="200">&amp;Next</Button></Finish>""", theme)
+        window.key("alt+n")
+        self.expect(window, p15_15=(16, 32, 48), p15_105=(64, 80, 96))
+        window.key("alt+n")
+        self.still_picture(window)
+        self.expect(window, p15_105=(64, 80, 96), p15_205=(16, 32, 48))
+        running.kill()
+        def passed():
+            window.key("alt+n")
+            return self.installer.process.poll() is not None
+        wait_for(passed, "end")
+        self.assertEqual(self.installer.wait(), 0)
 
     def test_what_a_button_sets_counts(self):
         """Not what was typed before it."""

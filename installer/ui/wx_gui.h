@@ -115,7 +115,7 @@ class WxGUI : public GenericUI
     int showBox(const wxString& text, const wxString& caption, long style);
     bool askToCancel();
 
-    MainFrame* frame_ = nullptr; // from startUI on; it deletes itself
+    wxWeakRef<MainFrame> frame_; // from startUI on, until it closes
     SplashScreen* splash_ = nullptr;
     std::optional<ShownPage> asidePage_; // while the exit confirmation shows
     int storedDepth_ = 0;
