@@ -8,10 +8,15 @@
 
 #include <algorithm>
 
+CheckBoxField::CheckBoxField(MainFrame& owner, const DialogFieldRecord& record, bool isSpecial)
+    : DialogField(owner, record), isSpecial_(isSpecial)
+{
+}
+
 wxSettableControl* CheckBoxField::createBox(wxPoint position, int id) const
 {
     const wxString label = toWx(record_.label.view());
-    if (owner_.installer().getUIConfiguration()->checkBoxVersion != 1) {
+    if (!isSpecial_) {
         auto* box = new wxNativeCheckBox(owner_.panel(), id, label, position,
                                          wxSize(record_.layout.width, record_.layout.height));
         if (isThemed() && colour(foregroundColour) != unsetColour)

@@ -7,7 +7,7 @@
 class CheckBoxField final : public DialogField
 {
   public:
-    using DialogField::DialogField;
+    CheckBoxField(MainFrame& owner, const DialogFieldRecord& record, bool isSpecial);
     void onControlEvent(wxCommandEvent& event) override;
     void loadValue() override;
     void storeValue() override;
@@ -16,5 +16,6 @@ class CheckBoxField final : public DialogField
     void createControls(int x, int y, int& nextId) override;
     wxSettableControl* createBox(wxPoint position, int id) const;
 
+    const bool isSpecial_;
     wxSettableControl* box_ = nullptr;
 };

@@ -12,26 +12,28 @@ namespace {
 
 DialogField* makeField(MainFrame& owner, const DialogFieldRecord& record)
 {
-    const UIConfiguration& look = *owner.installer().getUIConfiguration();
+    // What draws itself would be invisible without the colours of a theme.
+    const UIConfiguration look =
+        owner.installer().isThemeApplied() ? *owner.installer().getUIConfiguration() : UIConfiguration();
     switch (record.type) {
     case FieldType::directory:
         if (look.directoryFieldVersion == 1) return new SpecialDirectoryField(owner, record);
         return new DirectoryField(owner, record);
+    case FieldType::checkBox:
+        return new CheckBoxField(owner, record, look.checkBoxVersion == 1);
     case FieldType::radioButtons:
-        return new RadioButtonsField(owner, record);
+        return new RadioButtonsField(owner, record, look.radioButtonVersion == 1);
     case FieldType::installParameter:
         return new InstallParameterField(owner, record);
-    case FieldType::diskSpace:
-        return new DiskSpaceField(owner, record);
-    case FieldType::textWithLinks:
-        return new TextWithLinksField(owner, record);
     case FieldType::editBox:
         if (look.editBoxFieldVersion == 1) return new SpecialEditBoxField(owner, record);
         return new EditBoxField(owner, record);
     case FieldType::password:
         return new PasswordField(owner, record);
-    case FieldType::checkBox:
-        return new CheckBoxField(owner, record);
+    case FieldType::diskSpace:
+        return new DiskSpaceField(owner, record);
+    case FieldType::textWithLinks:
+        return new TextWithLinksField(owner, record);
     default:
         return nullptr;
     }

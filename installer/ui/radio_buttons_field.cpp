@@ -11,8 +11,8 @@
 
 #include <algorithm>
 
-RadioButtonsField::RadioButtonsField(MainFrame& owner, const DialogFieldRecord& record)
-    : DialogField(owner, record), isSpecial_(owner.installer().getUIConfiguration()->radioButtonVersion == 1)
+RadioButtonsField::RadioButtonsField(MainFrame& owner, const DialogFieldRecord& record, bool isSpecial)
+    : DialogField(owner, record), isSpecial_(isSpecial)
 {
     TUtils::CharStringArray styles;
     TUtils::splitString(record.style.c_str(), ';', styles);

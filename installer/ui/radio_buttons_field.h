@@ -10,7 +10,7 @@
 class RadioButtonsField final : public DialogField
 {
   public:
-    RadioButtonsField(MainFrame& owner, const DialogFieldRecord& record);
+    RadioButtonsField(MainFrame& owner, const DialogFieldRecord& record, bool isSpecial);
     void destroyControls() override;
     void onControlEvent(wxCommandEvent& event) override;
     void loadValue() override;
