@@ -122,6 +122,13 @@ void TextInputField::onFocus(wxFocusEvent& event)
     focused_ = event.GetEventType() == wxEVT_SET_FOCUS;
     owner_.setReturnMovesFocus(focused_);
     if (edit_) showColours();
+    if (!focused_) CallAfter(&TextInputField::dropSelection);
+}
+
+// It would look as if the focus were still here. Other programs may want it, though.
+void TextInputField::dropSelection()
+{
+    if (edit_ && !focused_ && owner_.IsActive()) edit_->SelectNone();
 }
 
 void TextInputField::onHover(wxMouseEvent& event)

@@ -36,6 +36,7 @@ class TextInputField : public DialogField
   private:
     void onText(wxCommandEvent& event);
     void onFocus(wxFocusEvent& event);
+    void dropSelection();
     void onHover(wxMouseEvent& event);
     std::string tidied(std::string text) const;
     bool accepts(const std::string& text) const;
