@@ -1,4 +1,5 @@
 #include "installer/ui/progress_bars.h"
+#include "installer/ui/shorten_text.h"
 #include "installer/ui/wx_gui.h"
 #include "installer/ui/wx_text.h"
 
@@ -56,14 +57,18 @@ void WxGUI::clearLogText()
     });
 }
 
-// A text control is a panel around the text itself.
-static wxStaticText* textOf(const PageControl* control)
+// Into a text control, which is a panel around the text itself. Long paths lose folders in the middle.
+static void showText(const PageControl* control, const std::optional<std::string>& value)
 {
-    if (!control || !control->window) return nullptr;
-    if (auto* text = dynamic_cast<wxStaticText*>(control->window)) return text;
+    if (!control || !control->window || !value) return;
+    auto* text = dynamic_cast<wxStaticText*>(control->window);
     for (wxWindow* child : control->window->GetChildren())
-        if (auto* text = dynamic_cast<wxStaticText*>(child)) return text;
-    return nullptr;
+        if (!text) text = dynamic_cast<wxStaticText*>(child);
+    if (!text) return;
+    const wxString whole = toWx(*value);
+    const auto widthOf = [&](const wxString& part) { return text->GetTextExtent(part).x; };
+    const bool fits = control->width <= 0 || widthOf(whole) < control->width || whole.Contains("\n");
+    text->SetLabelText(fits ? whole : shortenPath(whole, control->width, widthOf));
 }
 
 void WxGUI::showReports()
@@ -80,10 +85,8 @@ void WxGUI::showReports()
             if (bar && control->name.view() == "Overall") bar->SetValue(*reports.progress);
         }
     }
-    if (auto* text = textOf(frame_->findControl("OverallProgTitle")); text && reports.title)
-        text->SetLabelText(toWx(*reports.title));
-    if (auto* text = textOf(frame_->findControl("Destination")); text && reports.status)
-        text->SetLabelText(toWx(*reports.status));
+    showText(frame_->findControl("OverallProgTitle"), reports.title);
+    showText(frame_->findControl("Destination"), reports.status);
     const PageControl* list = frame_->findControl("Destfilelist");
     auto* lines = list ? dynamic_cast<wxTextCtrl*>(list->window) : nullptr;
     if (!lines) return;
