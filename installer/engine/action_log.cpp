@@ -63,6 +63,15 @@ void ActionLogWriter::write(const char* bytes, int length)
     PFileConsole::write(bytes, length);
 }
 
+void ActionLogWriter::takeLastBack(int count)
+{
+    if (count <= 0) return;
+    for (int i = 0; i < count; ++i)
+        withdrawn_.insert(lines_ - i);
+    printLine((std::string(takenBack) + std::to_string(count)).c_str());
+    withdrawn_.insert(lines_);
+}
+
 ErrorCode ActionLogWriter::read(const std::string& backupPath, std::string& text) const
 {
     FileBytes file;

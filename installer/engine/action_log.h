@@ -36,6 +36,8 @@ TUtils::ErrorCode readActionLog(const char* path, ParsedActionLog& log);
 // changes to the log, but for files that its backup brings back, and returns what is new.
 ParsedActionLog addUnfinishedLog(const std::string& path, ParsedActionLog& log, PConsole* console);
 std::string unfinishedLogOf(const std::string& path);
+// Takes lines back, as many as the number behind it says. Only unfinished logs have it.
+constexpr std::string_view takenBack = "TAKENBACK\t";
 
 // True for a text that would end its field or its line.
 bool breaksActionLog(std::string_view field);
@@ -55,11 +57,7 @@ class ActionLogWriter : public PFileConsole
     // The same for a record that has its tabs already.
     TUtils::ErrorCode addRecord(const char* kind, std::string_view record);
     // For changes that weren't made after all.
-    void takeLastBack(int count = 1)
-    {
-        for (int i = 0; i < count; ++i)
-            withdrawn_.insert(lines_ - i);
-    }
+    void takeLastBack(int count = 1);
     // The whole log as it is now, for a backup that may lie elsewhere.
     TUtils::ErrorCode read(const std::string& backupPath, std::string& text) const;
 

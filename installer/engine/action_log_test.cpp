@@ -1,6 +1,7 @@
 #include "installer/engine/action_log.h"
 
 #include "installer/engine/described_installer.h"
+#include "platform/system.h"
 #include "tests/scratch_folder.h"
 
 #include <gmock/gmock.h>
@@ -32,6 +33,32 @@ TEST(ActionLog, WholeLinesByKind)
     EXPECT_THAT(texts(log[ActionKind::env]), ElementsAre("ENV\t" + longPath));
     EXPECT_THAT(texts(log[ActionKind::file]), ElementsAre("FILE\tCREATE\t/p/a ")); // the last one was cut off
     EXPECT_EQ(log.lineCount, 4);
+}
+
+TEST(ActionLog, OfACutInstallationNamesWhatWasDone)
+{
+    if (!platform::is_administrator()) GTEST_SKIP() << "only root's logs are trusted";
+    scratch_folder scratch;
+    const std::string path = scratch / "log";
+    ActionLogWriter writer;
+    ASSERT_FALSE(writer.start(unfinishedLogOf(path).c_str()));
+    writer.printLine("/p/install.xml");
+    writer.printLine("/p/backup");
+    for (const char* file : {"/p/known", "/p/new", "/etc/failed"})
+        EXPECT_FALSE(writer.add({"FILE", "CREATE", file}));
+    writer.takeLastBack();
+    EXPECT_FALSE(writer.add({"FILE", "OVER", "/etc/of its user"}));
+    EXPECT_FALSE(writer.add({"FILE", "CREATE", "/etc/not yet"}));
+    std::string text;
+    ASSERT_FALSE(writer.read("/b", text));
+    EXPECT_EQ(text.find("failed"), text.npos);
+    EXPECT_EQ(text.find(takenBack), text.npos);
+
+    ParsedActionLog log;
+    log[ActionKind::file].append("FILE\tCREATE\t/p/known");
+    const ParsedActionLog added = addUnfinishedLog(path, log, nullptr);
+    EXPECT_THAT(texts(added[ActionKind::file]), ElementsAre("FILE\tCREATE\t/p/new"));
+    EXPECT_EQ(log[ActionKind::file].length(), 2);
 }
 
 TEST(ActionLog, ValuesReturnAsTheyWere)

@@ -86,14 +86,25 @@ ErrorCode readActionLog(const char* path, ParsedActionLog& log)
     log.isCut = !file.view().ends_with('\n');
     if (!lines.empty()) log.descriptionPath = trimmed(lines[0]);
     if (lines.size() > 1) log.backupPath = trimmed(lines[1]);
+    std::vector<ActionKind> order;
     for (std::size_t i = 2; i < lines.size(); ++i) {
+        if (lines[i].starts_with(takenBack)) {
+            int count = std::atoi(std::string(lines[i].substr(takenBack.size())).c_str());
+            for (; count > 0 && !order.empty(); --count, --log.lineCount) {
+                TUtils::CharStringArray& ofKind = log[order.back()];
+                ofKind.resize(ofKind.length() - 1);
+                order.pop_back();
+            }
+            continue;
+        }
         const auto kind =
             std::ranges::find_if(kinds, [&](const auto& entry) { return lines[i].starts_with(entry.word); });
         if (kind == std::end(kinds)) continue;
         log[kind->kind].append(lines[i]);
-        log.lastKind = kind->kind;
+        order.push_back(kind->kind);
         ++log.lineCount;
     }
+    if (!order.empty()) log.lastKind = order.back();
     return {};
 }
 
