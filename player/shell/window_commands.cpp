@@ -1,45 +1,20 @@
-#include "platform/path.h"
-#include "platform/process.h"
-#include "platform/system.h"
 #include "player/commands/command_table.h"
 #include "player/shell/about_dialog.h"
 #include "player/shell/commands.h"
 #include "player/shell/main_window.h"
-#include "player/shell/selected_layer.h"
 #include "player/shell/workspace.h"
-#include "player/widgets/desktop.h"
 #include "player/widgets/window_layout.h"
 
 #include <algorithm>
 #include <iterator>
-#include <stdexcept>
 
 namespace {
-
-using jiv::state;
 
 // Words that count before there are commands: the program looks for them when it starts.
 void heard_at_start() {}
 
 constexpr const char* start_words[] = {"attach", "use_existing_window", "try_existing_window", "attach_nf",
                                        "enable_cpu_render"};
-
-void start_another_player()
-{
-    if (const int error = platform::start_detached({platform::program_path()}))
-        throw std::runtime_error(platform::error_text(error));
-}
-
-void locate_frame(state& document)
-{
-    const std::string file = selected_layer_frame_path(document, true);
-    if (!file.empty()) open_containing_folder_in_shell(file);
-}
-
-bool has_frame_file(state& document)
-{
-    return !selected_layer_frame_path(document, true).empty();
-}
 
 } // namespace
 
@@ -60,12 +35,6 @@ void register_window_commands()
         {"fit_to_mask", "Zoom to fit mask", fit_zoom_to_mask},
 
         {"help_about", "Open About window", show_about_dialog},
-        {"launch_new_instance", "Starts a new copy of Zantor Player", start_another_player},
-        {"locate_in_explorer", "Open Explorer/Finder on the current frame of the selected layer",
-         locate_frame, has_frame_file},
-        {"reveal_in_finder", "An alias for --locate_in_explorer", locate_frame, has_frame_file},
-        {"open_containing_folder", "An alias for --locate_in_explorer", locate_frame, has_frame_file},
-
         {"classic-workspace", "~", [] { switch_workspace(classic_workspace); }},
         {"playback-workspace", "~", [] { switch_workspace(playback_workspace); }},
 
