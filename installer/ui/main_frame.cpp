@@ -246,14 +246,16 @@ void MainFrame::onCommand(wxCommandEvent& event)
     const int id = event.GetId();
     const auto field = std::find_if(page.fieldIds.begin(), page.fieldIds.end(),
                                     [&](const auto& entry) { return entry.first == id; });
-    if (event.GetEventType() != wxEVT_MENU && field != page.fieldIds.end())
-        field->second->onControlEvent(event);
-    else if (id == returnCommand)
-        onReturn();
-    else if (id == altCommand)
-        onAltKey();
-    else
-        onButtonPress(id);
+    ui_.guard([&] {
+        if (event.GetEventType() != wxEVT_MENU && field != page.fieldIds.end())
+            field->second->onControlEvent(event);
+        else if (id == returnCommand)
+            onReturn();
+        else if (id == altCommand)
+            onAltKey();
+        else
+            onButtonPress(id);
+    });
 }
 
 void MainFrame::onButtonPress(int id)

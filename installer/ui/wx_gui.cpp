@@ -62,7 +62,6 @@ int WxGUI::runMainLoop(const std::function<int()>& start)
     return result;
 }
 
-// With the loop, whoever waits for events: there will be none.
 void WxGUI::setLoopRuns(bool runs)
 {
     const std::lock_guard guard(loopLock_);
@@ -83,14 +82,30 @@ void WxGUI::postRunEvent(RunEvent event)
 
 void WxGUI::onRunEvent(RunEvent event)
 {
-    if (event == RunEvent::operationFinished) {
-        const StoredInput stored(*this);
-        dialogManager_->onOperationFinished();
-    } else if (const auto error = dialogManager_->runUI()) {
-        showMessage(formatErrorChain(error, false).c_str(), nullptr, MessageKind::error, 0);
-        setExitCode(-1);
-        wxTheApp->ExitMainLoop();
+    guard([&] {
+        if (event == RunEvent::operationFinished) {
+            const StoredInput stored(*this);
+            dialogManager_->onOperationFinished();
+        } else if (const auto error = dialogManager_->runUI()) {
+            endWith(formatErrorChain(error, false).c_str());
+        }
+    });
+}
+
+void WxGUI::guard(const std::function<void()>& act)
+{
+    try {
+        act();
+    } catch (const std::exception& error) {
+        endWith(error.what());
     }
+}
+
+void WxGUI::endWith(const char* failure)
+{
+    showMessage(failure, nullptr, MessageKind::error, 0);
+    setExitCode(-1);
+    wxTheApp->ExitMainLoop();
 }
 
 int WxGUI::startUI(TUtils::ErrorCode& error)
@@ -111,8 +126,10 @@ int WxGUI::startUI(TUtils::ErrorCode& error)
     frame_->Show();
     frame_->Raise();
     callLater([this, further] {
+        if (!frame_) return;
         frame_->focusDefaultButton(true);
-        if (further > 0) dialogManager_->shift(1);
+        const StoredInput stored(*this);
+        if (further > 0) guard([this] { dialogManager_->shift(1); });
     });
     return 0;
 }
@@ -170,14 +187,9 @@ bool WxGUI::isWorking() const
 
 void WxGUI::processEvents()
 {
-    const bool isRunning = installer_->getInstallerState() == InstallerState::running;
-    if (!wxIsMainThread() || isRunning || sinceYield_.Time() < 65 || !frame_) return;
+    if (!wxIsMainThread() || !frame_ || sinceYield_.Time() < 65) return;
+    if (installer_->getInstallerState() == InstallerState::running) return; // on a thread: the loop is free
     sinceYield_.Start();
     const NestedEvents nested;
     wxTheApp->Yield(true);
-}
-
-void WxGUI::processEventsUnlessBusy()
-{
-    if (installer_->getInstallerState() != InstallerState::running) processEvents();
 }

@@ -49,7 +49,7 @@ class WxGUI : public GenericUI
     void enableButtons(bool enable) override;
     void performUIAction(WindowAction action) override;
     void processEvents() override;
-    void processEventsUnlessBusy() override;
+    void processEventsUnlessBusy() override { processEvents(); }
 
     // Questions. wx_gui_messages.cpp
     bool onCancelRequest(DialogPosition position) override;
@@ -73,6 +73,8 @@ class WxGUI : public GenericUI
     bool hasEnded() const { return dialogManager_->isCancelled() || dialogManager_->isFinished(); }
     bool isWorking() const; // an operation runs, or the installer looks at the system
     void checkConditions(); // of what may have changed without the user
+    // No exception may reach the toolkit: the user hears of it, and the run ends.
+    void guard(const std::function<void()>& act);
 
     // While one exists, the variables hold the user's input, and whatever is set now isn't replaced by it.
     class StoredInput
@@ -96,6 +98,7 @@ class WxGUI : public GenericUI
     void setLoopRuns(bool runs);
     bool callLater(std::function<void()> call); // on the interface's thread; false without a loop
     void onRunEvent(RunEvent event);
+    void endWith(const char* failure);
     void closeSplash();
 
     void buildPart(const DialogRecord& dialog, PageContent& part, FirstIds ids);
