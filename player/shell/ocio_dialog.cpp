@@ -1,3 +1,4 @@
+#include "platform/path.h"
 #include "player/base/command_messages.h"
 #include "player/base/messages.h"
 #include "player/shell/dialog_frame.h"
@@ -43,7 +44,7 @@ void fill_views(QComboBox& views, const ocio::Config& config, const std::string&
 ocio::ConstConfigRcPtr read_configuration(const std::string& path)
 {
     try {
-        return ocio::Config::CreateFromFile(path.c_str());
+        return ocio::Config::CreateFromFile(platform::native_path(path).c_str());
     } catch (const std::exception& error) {
         const command_messages_on messages;
         report_exception(path, error);

@@ -2,6 +2,7 @@
 
 #include "player/base/messages.h"
 #include "player/base/paths.h"
+#include "player/base/text.h"
 #include "player/base/usage.h"
 #include "player/export/saves.h"
 #include "player/shell/file_dialogs.h"
@@ -17,7 +18,7 @@ namespace {
 std::optional<save_target> ask_for_target(jiv::state& document, std::string path, const char* title_key)
 {
     if (!save_movie_dialog(path, translate(title_key))) return std::nullopt;
-    const std::string extension = path_extension(path);
+    const std::string extension = to_lower(path_extension(path));
     note_exported_file_type(extension);
 
     save_target target{.path = path};
