@@ -5,6 +5,7 @@
 #include "player/shell/file_dialogs.h"
 
 #include <QFontDialog>
+#include <QFontInfo>
 #include <QGridLayout>
 #include <QLabel>
 #include <QSlider>
@@ -59,12 +60,16 @@ bool video_compression_dialog(int& quality)
 bool choose_font_dialog(text_style& style)
 {
     require_display();
-    const QFont font(QString::fromStdString(style.font), style.size, style.bold ? QFont::Bold : QFont::Normal,
-                     style.italic);
+    QFont font(QString::fromStdString(style.font), style.size, style.bold ? QFont::Bold : QFont::Normal,
+               style.italic);
+    // The dialog knows installed fonts only. Another one takes the place of the text's: show that, and keep
+    // the text's unless somebody chooses.
+    const QString shown = QFontInfo(font).family();
+    font.setFamily(shown);
     bool accepted = false;
     const QFont chosen = QFontDialog::getFont(&accepted, font, dialog_parent());
     if (!accepted) return false;
-    style.font = chosen.family().toStdString();
+    if (chosen.family() != shown) style.font = chosen.family().toStdString();
     style.size = chosen.pointSize();
     style.bold = chosen.weight() > QFont::Normal;
     style.italic = chosen.style() != QFont::StyleNormal;
