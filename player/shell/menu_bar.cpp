@@ -116,7 +116,7 @@ command_entry add_command(QMenu& menu, const std::string& name)
 void add_menu(QMenuBar& bar, const std::string& title, const command_menu& names)
 {
     QMenu* const menu = bar.addMenu(menu_text(translate(title)));
-    menu->setStyleSheet(menu_style);
+    menu->setStyleSheet(menu_style());
     std::vector<command_entry> entries;
     for (const std::string& name : names) {
         if (name == "-")

@@ -3,19 +3,33 @@
 #include "player/commands/command_table.h"
 #include "player/commands/key_bindings.h"
 #include "player/shell/main_window.h"
+#include "player/shell/ui_scale.h"
 
 #include <QActionGroup>
+#include <QCoreApplication>
 #include <QCursor>
 #include <QMenu>
 
 #include <map>
 
-const char* const menu_style =
-    "QMenu {background-color: rgb(48, 48, 48); border: 1px solid rgb(69, 69, 69)}"
-    "QMenu::item {background-color: rgb(48, 48, 48); color: rgb(195, 197, 201)}"
-    "QMenu::item::selected {background-color: rgb(59, 169, 161); color: rgb(0, 0, 0)}"
-    "QMenu::item::disabled::selected { color: rgb(48, 48, 48)}"
-    "QMenu::item::disabled {color: rgb(136, 136, 136)}";
+QString menu_style()
+{
+    QString folder = QCoreApplication::applicationDirPath();
+    folder.replace('\\', "\\\\").replace('"', "\\\"");
+    const auto scaled = [](int length) {
+        return QString::number(math::truncated(length * ui_scale_factor()));
+    };
+    // Qt's own tick has the same size on every display, and room for no other.
+    return "QMenu {background-color: rgb(48, 48, 48); border: 1px solid rgb(69, 69, 69)}"
+           "QMenu::item {background-color: rgb(48, 48, 48); color: rgb(195, 197, 201);" +
+           QString("padding: %1px %2px %1px %3px}").arg(scaled(4), scaled(18), scaled(8)) +
+           "QMenu::item::selected {background-color: rgb(59, 169, 161); color: rgb(0, 0, 0)}"
+           "QMenu::item::disabled::selected { color: rgb(48, 48, 48)}"
+           "QMenu::item::disabled {color: rgb(136, 136, 136)}" +
+           QString("QMenu::indicator {left: %1px; width: %2px; height: %2px}"
+                   "QMenu::indicator::checked {image: url(\"%3/menu_tick.png\")}")
+               .arg(scaled(4), scaled(10), folder);
+}
 
 const char* const window_style =
     "background-color: rgb(48, 48, 48);selection-background-color: rgb(59, 169, 161);"
@@ -42,7 +56,7 @@ menu_entry entry_of_command(const std::string& name)
 void show_popup_menu(const popup_menu& entries)
 {
     QMenu menu(view_widget());
-    menu.setStyleSheet(menu_style);
+    menu.setStyleSheet(menu_style());
     std::map<int, QActionGroup*> groups;
     std::map<const QAction*, std::function<void()>> handlers;
     for (const menu_entry& given : entries) {

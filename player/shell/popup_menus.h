@@ -5,7 +5,7 @@
 #include <QString>
 
 // How the player's own menus look, also those of the menu bar.
-extern const char* const menu_style;
+QString menu_style();
 // How the main window and its dialogs look.
 extern const char* const window_style;
 // For an entry: a single ampersand would underline the character behind it.

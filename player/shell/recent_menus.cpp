@@ -74,7 +74,7 @@ QMenu* make_recent_menu(const std::string& name, QWidget* parent)
     const auto kind = std::ranges::find(file_menus, name, &file_menu::name);
     if (kind == std::end(file_menus)) return nullptr;
     auto* const menu = new QMenu(menu_text(translate(name)), parent);
-    menu->setStyleSheet(menu_style);
+    menu->setStyleSheet(menu_style());
     QObject::connect(menu, &QMenu::aboutToShow, [menu, kind] { fill(*menu, *kind); });
     return menu;
 }
