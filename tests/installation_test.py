@@ -136,6 +136,8 @@ class Installation(ProductTest):
 
     def test_shortcuts(self):
         menu = self.target / "menu" / "P"
+        menu.mkdir(parents=True)
+        (menu / "Site.desktop").write_text("another product's")
         packed = self.pack("", {}, changes=f"""<Shortcuts>
           <Add Type='File' Dest='{menu}' Target='/bin/echo' Arguments='"50% $HOME" a\\b' Description='Says it'>Über echo.desktop</Add>
           <Add Type='URL' Dest='{menu}' Target='https://example.org//x'>Site.desktop</Add>
@@ -153,7 +155,17 @@ class Installation(ProductTest):
         self.assertIn("URL=https://example.org//x\n", (menu / names[1]).read_text())
         self.assertIn(f'"-uninstall={self.place}/install.log" "-uninstallApp=P"', (menu / names[0]).read_text())
         self.assertEqual(self.uninstall(), removed)
-        self.assertEqual(self.left(), [])
+        self.assertEqual(self.left(), ["menu", "menu/P", "menu/P/Site.desktop"])
+        self.assertEqual((menu / "Site.desktop").read_text(), "another product's")
+
+    def test_uninstalling_can_be_repeated_to_its_end(self):
+        self.place.parent.mkdir()
+        packed = self.pack("", {"a": "1", "b": "2"},
+                           "</DefValues><FileSet Name='first'><FN Dest='[DIR]'>a</FN><FN Dest='[DIR]'>b</FN></FileSet><DefValues>")
+        self.assertEqual(self.install(packed).stdout, success)
+        done = self.run_installer("-gui=0", f"-uninstall={self.place}/install.log", "-uninstallApp=P", installer=self.place / "installer")
+        self.assertEqual(re.findall("Delete .*/(.*)", done.stdout), ["a", "b", "installer", "install.xml"])
+        self.assertEqual(self.left(), ["V"], "that folder was there")
 
     def test_product_in_a_folder_of_another_one(self):
         outer = self.target / "outer"

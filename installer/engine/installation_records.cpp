@@ -159,6 +159,15 @@ ErrorCode Installer::InstallationRun::backUp(const File& file)
     return error;
 }
 
+void Installer::InstallationRun::noteInstalled(const std::string& path)
+{
+    const auto sum = sumOfFile(path.c_str());
+    if (!sum) return;
+    backup_.changeInstalled(path, *sum).release();
+    if (const auto older = olderRecords_.find(path); older != olderRecords_.end())
+        older->second.installed = *sum;
+}
+
 void Installer::InstallationRun::keepOlderRecords()
 {
     for (const auto& [path, record] : olderRecords_) {

@@ -48,6 +48,7 @@ class Installer::InstallationRun
     void finish(File& file);
     TUtils::ErrorCode replace(File& file);
     TUtils::ErrorCode backUp(const File& file);
+    void noteInstalled(const std::string& path); // what has replaced a file that was backed up
 
     // The system around the files. Each step is false when something in it has failed. system_steps.cpp
     void changeSystem();

@@ -79,12 +79,10 @@ enum class Fate { deleted, changed };
 std::map<std::string, Fate> filesOf(const ParsedActionLog& log, const std::string& logPath)
 {
     std::map<std::string, Fate> files;
-    for (const TUtils::CharString& line : log[ActionKind::file])
-        if (const auto fields = fieldsOf(line.view()); fields.size() > 2)
-            files[std::string(fields[2])] = fields[1] == "OVER" ? Fate::changed : Fate::deleted;
-    for (const TUtils::CharString& line : log[ActionKind::shortcut])
-        if (const auto fields = fieldsOf(line.view()); fields.size() > 2)
-            files[std::string(fields[2])] = Fate::deleted;
+    for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
+        for (const TUtils::CharString& line : log[kind])
+            if (const auto fields = fieldsOf(line.view()); fields.size() > 2)
+                files[std::string(fields[2])] = fields[1] == "OVER" ? Fate::changed : Fate::deleted;
     for (const ActionKind kind : {ActionKind::ini, ActionKind::modifyFile})
         for (const TUtils::CharString& line : log[kind])
             if (const auto fields = fieldsOf(line.view()); fields.size() > 2 && platform::examine(fields[2]))

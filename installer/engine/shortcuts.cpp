@@ -4,7 +4,7 @@
 #include "installer/engine/program_words.h"
 #include "platform/file_access.h"
 #include "platform/path.h"
-#include "platform/replace_file.h"
+#include "platform/staged_file.h"
 #include "utility/path.h"
 
 namespace {
@@ -12,13 +12,13 @@ namespace {
 bool writeShortcut(const char* path, const DesktopEntry& entry)
 {
     const std::string text = desktopEntryText(entry);
-    platform::file_replacement file;
-    if (file.open(path) != 0 || file.write(text.data(), static_cast<std::int64_t>(text.size())) != 0)
+    platform::staged_file file;
+    if (file.open(path, true) != 0 || file.write(text.data(), static_cast<std::int64_t>(text.size())) != 0)
         return false;
     auto access = platform::examine_access(file.temporary_path());
     if (!access) return false;
     access->mode = 0755; // desktops start no others
-    return platform::set_access(file.temporary_path(), *access) == 0 && file.commit() == 0;
+    return platform::set_access(file.temporary_path(), *access) == 0 && file.commit(true) == 0;
 }
 
 std::string nativeOrNothing(const char* path)

@@ -237,17 +237,21 @@ bool Installer::InstallationRun::createShortcuts()
         const TUtils::CharStringArray details = child.list("Details");
         const bool elevate =
             std::ranges::any_of(details, [](const auto& word) { return word.view() == "ElevateUser"; });
+        // The log of an earlier installation may name it already.
+        const bool isLogged = std::ranges::any_of(olderLog_[ActionKind::shortcut], [&](const auto& line) {
+            return line.view().ends_with("\t" + path);
+        });
+        // Another one of this name is somebody else's, and comes back with the old files.
+        const bool isReplaced = !isLogged && platform::examine(path) && !finalBackupPath_.empty();
         TUtils::StringBuilder undo;
-        bool isCreated = installer_.createShortcut({type, path.c_str(), target.c_str(), description.c_str(),
+        bool isCreated = !(isReplaced && backup_.addFile(path.c_str(), nullptr)) &&
+                         installer_.createShortcut({type, path.c_str(), target.c_str(), description.c_str(),
                                                     arguments.c_str(), start.c_str(), icon.c_str(), elevate},
                                                    &undo, &ui_);
-        // The log of an earlier installation may name it already.
-        const std::string line = "SHORTCUT\t" + std::string(undo.view());
-        const auto& older = olderLog_[ActionKind::shortcut];
-        const bool isLogged =
-            std::ranges::any_of(older, [&](const auto& other) { return other.view() == line; });
-        if (isCreated && !isLogged && actions_.addRecord("SHORTCUT", undo.view())) {
-            installer_.undoShortcut(undo.c_str(), nullptr);
+        if (isCreated) noteInstalled(path);
+        const std::string record = isReplaced ? "OVER\t" + path : std::string(undo.view());
+        if (isCreated && !isLogged && actions_.addRecord("SHORTCUT", record)) {
+            installer_.undoShortcut(record.c_str(), nullptr);
             isCreated = false;
         }
         if (isCreated) return true;
