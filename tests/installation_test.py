@@ -40,7 +40,8 @@ class Installation(ProductTest):
         for name in ("tools", "tools2", "both"):
             (self.target / name).mkdir()
         places = {}
-        for name, changes in (("tools2", ""), ("tools", "<Replace VarName='NOTE'>it's $(a) `b`</Replace>")):
+        for name, changes in (("tools2", ""), ("tools", "<Replace VarName='NOTE'>it's $(a) `b`</Replace>"
+                                          "<Append VarName='LIST'>x;y</Append><Insert VarName='LIST'>z</Insert>")):
             places[name] = self.target / "V" / name
             packed = self.pack("", {}, changes=f"""<Environment>
               <Append VarName='PATH' IsPath='1'>{self.target}//{name}</Append>{changes}
@@ -49,6 +50,7 @@ class Installation(ProductTest):
                 done = self.run_installer("-auto", f"-VARIABLE_DIR={places[name]}", installer=packed)
                 self.assertEqual(done.stdout, success)
         self.assertIn(["ENV", "ADD", "PATH", f"{self.target}/tools"], self.log(places["tools"]))
+        self.assertIn("export LIST='z;x;y'\n", script.read_text())
         self.assertEqual(session(), [f"/bin:{self.target}/tools2:{self.target}/tools", "it's $(a) `b`"])
         self.assertEqual(self.uninstall(place=places["tools"]), removed)
         self.assertEqual(session(), [f"/bin:{self.target}/tools2", ""])

@@ -61,6 +61,7 @@ class Installer::InstallationRun
     template <typename Change>
     void forEachChange(const char* element, Change change);
     bool isTrue(const char* condition, bool otherwise);
+    bool isInEnvironment(const char* name, const std::string& text, EnvironmentAction action) const;
     std::string expand(const char* text);
 
     void keepOlderFiles();

@@ -1,5 +1,7 @@
 #include "installer/engine/description_element.h"
+#include "installer/engine/environment_script.h"
 #include "installer/engine/installation_run.h"
+#include "installer/engine/path_list.h"
 #include "platform/path.h"
 #include "platform/registry.h"
 #include "utility/edit_text.h"
@@ -96,6 +98,21 @@ void Installer::InstallationRun::forEachChange(const char* element, Change chang
     }
 }
 
+// True when an earlier installation has added the text, and it is still there.
+bool Installer::InstallationRun::isInEnvironment(const char* name, const std::string& text,
+                                                 EnvironmentAction action) const
+{
+    if (action != EnvironmentAction::append && action != EnvironmentAction::insert) return false;
+    const std::string added = squeezePathList(text), record = std::string("ENV\tADD\t") + name + "\t";
+    const auto isAdded = [&](const TUtils::CharString& line) {
+        return line.view().starts_with(record) && squeezePathList(line.view().substr(record.size())) == added;
+    };
+    platform::registry_value value;
+    return std::ranges::any_of(olderLog_[ActionKind::env], isAdded) &&
+           platform::read_registry_value(environmentKey(installer_.machineWide_), name, value) == 0 &&
+           (";" + value.data + ";").find(";" + added + ";") != std::string::npos;
+}
+
 // All variables change together, after the log has named them.
 bool Installer::InstallationRun::updateEnvironment()
 {
@@ -111,6 +128,10 @@ bool Installer::InstallationRun::updateEnvironment()
                    expandable = isTrue(child.get("Expandable"), false);
         std::string value = expand(child.text());
         if (isPath) value = withSingleSeparators(value);
+        if (isInEnvironment(name, value, action)) {
+            ++changed;
+            return true;
+        }
         const int logKinds = logFlagsOf(child.get("Log"));
         const bool isLogged = (logKinds & logUninstall) && action != EnvironmentAction::remove;
         TUtils::StringBuilder undo;
