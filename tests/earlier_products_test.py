@@ -84,6 +84,33 @@ class EarlierProducts(ProductTest):
         self.assertEqual((self.target / "app.ini").read_text(), "[S]\nVersion=0\n")
         self.assertEqual((self.target / "host.conf").read_text(), "line\n")
 
+    def test_newer_version_goes_on_where_it_was_cut_off(self):
+        self.place.mkdir(parents=True)
+        (self.place / "a.conf").write_text("the user's")
+        (self.target / "host.conf").write_text("line\n")
+        self.assertEqual(self.install(self.version(5, ["a.conf"])).stdout, success)
+        packed = self.version(6, ["a.conf"] + [f"f{i}" for i in range(500)])
+        running = subprocess.Popen([*self.as_root, packed, "-auto"], env=self.environment())
+        while running.poll() is None and not (self.place / "install.log.part").exists():
+            pass
+        running.kill()
+        running.wait()
+        self.assertFalse((self.place / "install.log").exists(), "it was too fast")
+        self.assertEqual(self.run_installer("-auto", installer=packed).stdout, success)
+        self.assertEqual((self.place / "a.conf").read_text(), "a.conf of 3.6")
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual((os.listdir(self.place), (self.place / "a.conf").read_text()), (["a.conf"], "the user's"))
+
+    def test_entry_is_that_of_the_last_copy(self):
+        packed = self.pack("", {}, dialogs="<UnregisterApplication Special='AutoNext'/>",
+                           after="<RegisterApplication Special='AutoNext'/>")
+        places = [self.target / name for name in "ab"]
+        for place in places:
+            self.assertEqual(self.run_installer("-auto", f"-VARIABLE_DIR={place}", installer=packed).stdout, success)
+        for place, stays in zip(places, (True, False)):
+            self.assertEqual(self.uninstall(place=place), removed)
+            self.assertEqual("Uninstall\\P" in self.registry(), stays)
+
     def test_first_installation_goes_without_a_trace(self):
         (self.target / "a.conf").write_text("the user's")
         packed = self.pack("<FN Dest='[DIR]' BackupExisting='1'>b.conf</FN><FN Dest='[DIR]/..' BackupExisting='1'>a.conf</FN>",

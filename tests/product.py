@@ -34,7 +34,7 @@ class ProductTest(InstallerTest):
             <UninstallCmd>[DIR]/installer</UninstallCmd>
             <InstallLogFile>{log}</InstallLogFile><InstallBackupFile>[DIR]/install.backup</InstallBackupFile>
           </Uninstall></Installation>
-          <DefValues><Value Name="DIR" DataType="value">/opt/p</Value>{values}</DefValues>
+          <DefValues><Value Name="DIR" DataType="value" UseOld="1">/opt/p</Value>{values}</DefValues>
           <FileSet Name="all">{sets}<FN Dest="[DIR]" Executable="1">installer</FN><FN Dest="[DIR]">install.xml</FN></FileSet>
           {changes}
           <UninstallWildcards><File Dest="[DIR]">install.log</File>

@@ -38,6 +38,7 @@ ParsedActionLog addUnfinishedLog(const std::string& path, ParsedActionLog& log, 
 std::string unfinishedLogOf(const std::string& path);
 // Takes lines back, as many as the number behind it says. Only unfinished logs have it.
 constexpr std::string_view takenBack = "TAKENBACK\t";
+bool hasUnfinishedLog(const std::string& path); // one that can be trusted
 
 // True for a text that would end its field or its line.
 bool breaksActionLog(std::string_view field);

@@ -204,7 +204,11 @@ int Installer::uninstallPreviousAndLegacy(InstallerUI& ui)
         uninstallOne(name, nullptr);
         unregisterApplication(name);
     }
-    if (isApplicationRegistered(own.c_str(), 0)) uninstallOne(own, nullptr);
+    std::string ownLog;
+    const bool isCutOff = getApplicationInstallLog(own.c_str(), ownLog) && !platform::examine(ownLog) &&
+                          hasUnfinishedLog(ownLog); // then it is gone, and the new one goes on there
+    if (isCutOff) runRecords_.hasChangedEntry = true;
+    if (!isCutOff && isApplicationRegistered(own.c_str(), 0)) uninstallOne(own, nullptr);
 
     const bool hasMoreLogs = previousInstallationState_ == 2 || legacyCount_ < legacyLogCount_;
     for (const EarlierProduct& product : earlierProducts_) {

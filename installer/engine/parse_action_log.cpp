@@ -113,14 +113,19 @@ std::string unfinishedLogOf(const std::string& path)
     return path + ".part";
 }
 
+bool hasUnfinishedLog(const std::string& path)
+{
+    // Somebody else's could have any file removed. Installers run as root.
+    const std::string place = unfinishedLogOf(path);
+    const auto access = platform::examine_access(place);
+    return access && access->owner == 0 && !platform::is_link(place);
+}
+
 ParsedActionLog addUnfinishedLog(const std::string& path, ParsedActionLog& log, PConsole* console)
 {
     const std::string place = unfinishedLogOf(path);
     ParsedActionLog unfinished, added;
-    // Somebody else's could have any file removed.
-    const auto access = platform::examine_access(place);
-    if (!access || access->owner != 0 || platform::is_link(place) || readActionLog(place.c_str(), unfinished))
-        return added;
+    if (!hasUnfinishedLog(path) || readActionLog(place.c_str(), unfinished)) return added;
     PConsole::print(console, "The last installation was cut off. Its log is read: %s", place.c_str());
     std::set<std::string_view> folders;
     for (const ActionKind kind : {ActionKind::dir, ActionKind::file})
@@ -196,6 +201,8 @@ ErrorCode Installer::initValuesFromLogWrapper()
     if (getProductFullname(name) != 0) return ErrorCode::make(here, -1, "ERROR: Obtaining app name");
     if (!getApplicationInstallLog(name.c_str(), path) || path.empty())
         return ErrorCode::make(here, -1, "ERROR: Obtaining actionlog filename (%s)", name.c_str());
+    // One that was cut off has to go on where it was: its user's old files are there.
+    if (!platform::examine(path) && hasUnfinishedLog(path)) path = unfinishedLogOf(path);
     if (auto error = parseInstallationLog(path.c_str())) return error;
     // What that run found out about itself says nothing about this one.
     const auto findings =
