@@ -83,6 +83,7 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     virtual void abortMaterialLibraryDownload();
     virtual int createConfigFile(InstallerUI* ui); // after an installation
     virtual int preUninstall(InstallerUI& ui);
+    bool unregisterThisInstallation(); // not another copy of the product, which has taken over its entry
     virtual void showCleanupLog(InstallerUI* ui);
     virtual int runFiles(InstallerUI* ui, const char* tag);
     // True when an installation or uninstallation has failed; it stays so to the end of the run.

@@ -7,6 +7,7 @@
 #include "platform/file.h"
 #include "platform/named_event.h"
 #include "platform/system.h"
+#include "utility/path.h"
 
 #include <algorithm>
 
@@ -113,6 +114,17 @@ ErrorCode Installer::registerApplication()
 bool Installer::unregisterApplication(const char* name)
 {
     return name && *name && platform::delete_registry_key(uninstallEntryKey(machineWide_, name)) == 0;
+}
+
+bool Installer::unregisterThisInstallation()
+{
+    std::string name, own, named;
+    if (getProductFullname(name) != 0) return false;
+    getInstallLogFile(own);
+    TUtils::editText(own, [](char* text) { return TUtils::removeDoubleSlashes(text), 0; });
+    const bool isOfOther =
+        getApplicationInstallLog(name.c_str(), named) && named != own && platform::examine(named);
+    return isOfOther || unregisterApplication(name.c_str());
 }
 
 bool Installer::isApplicationRegistered(const char* name, int flags)

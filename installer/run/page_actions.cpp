@@ -43,10 +43,7 @@ void registerApplication(PageVisit& visit)
 void unregisterApplication(PageVisit& visit)
 {
     if (!visit.installer.isUninstaller()) return;
-    std::string name;
-    const bool done =
-        visit.installer.getProductFullname(name) == 0 && visit.installer.unregisterApplication(name.c_str());
-    visit.result = done ? 0 : 1;
+    visit.result = visit.installer.unregisterThisInstallation() ? 0 : 1;
 }
 
 void cleanupDetails(PageVisit& visit)
