@@ -25,6 +25,7 @@ class Installer::UninstallationRun
 
   private:
     void undoAll();
+    void keepUninstallerToTheEnd();
     void restoreBackup();
     void undoLines(ActionKind kind);
     void undo(ActionKind kind, const char* rest);
@@ -71,14 +72,29 @@ void Installer::UninstallationRun::undoAll()
     if (installer_.getInstallLogFile(log) == 0) addUnfinishedLog(log, actions_, log_);
     if (actions_.isCut) fail("The installation's log is damaged. Some files of the product may be left.");
     restoreBackup();
+    keepUninstallerToTheEnd();
     for (const ActionKind kind :
          {ActionKind::regVal, ActionKind::regKey, ActionKind::firewall, ActionKind::shortcut,
-          ActionKind::modifyFile, ActionKind::ini, ActionKind::env, ActionKind::file, ActionKind::dir})
+          ActionKind::modifyFile, ActionKind::ini, ActionKind::env, ActionKind::file})
         undoLines(kind);
     ui_.appendLogText(nullptr, true);
     if (!log.empty() && !keepsBackup_ && !actions_.isCut) platform::remove_file(unfinishedLogOf(log));
     removeByWildcards();
+    undoLines(ActionKind::dir); // these files were in them
     ui_.appendLogText(nullptr, true);
+}
+
+// With these an uninstallation that was cut off can be repeated.
+void Installer::UninstallationRun::keepUninstallerToTheEnd()
+{
+    std::string program;
+    installer_.getUninstallCmd(program);
+    const auto isNeeded = [&](const TUtils::CharString& line) {
+        const std::string_view path = line.view().substr(line.view().rfind('\t') + 1);
+        return path == actions_.descriptionPath.view() || path == program;
+    };
+    TUtils::CharStringArray& files = actions_[ActionKind::file];
+    std::stable_partition(files.begin(), files.end(), isNeeded); // the last line is undone first
 }
 
 int Installer::UninstallationRun::run()
@@ -300,10 +316,8 @@ void Installer::UninstallationRun::removeByWildcard(const DescriptionElement& el
     };
     InstallerFileUtils::removeFilesRecursive(folder.c_str(), element.text(), holds("DeleteDirs"),
                                              [&](const char* path) { return isOfOtherProduct(path); });
-    if (holds("DeleteParentDirs")) {
-        const TUtils::CharString existing = TUtils::firstExistingParent(folder.c_str());
-        InstallerFileUtils::removeEmptyDirectoryChain(existing.c_str());
-    }
+    // Those above it go with the log's folders, if the product made them.
+    if (holds("DeleteParentDirs")) platform::remove_directory(folder);
     report("Delete: " + folder + "/" + element.text());
 }
 
