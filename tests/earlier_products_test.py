@@ -10,7 +10,7 @@ failed = "The automatic installer has encountered an ERROR!\n"
 
 
 class EarlierProducts(ProductTest):
-    def version(self, minor, names, minest="", files=None, **more):
+    def version(self, minor, names, minest="", files=None, control="<ShouldUninstall>SHOULD</ShouldUninstall>", **more):
         """Registers itself, and goes back when it fails."""
         files = {"lines": f"1\nline\n1\nof 3.{minor}\n"} | (files or {})
         sets = "<FN Dest='[DIR]'>lines</FN>" + "".join(f"<FN Dest='[DIR]' {'BackupExisting=%r' % '1' if 'conf' in name else ''}>{name}</FN>" for name in names)
@@ -19,7 +19,7 @@ class EarlierProducts(ProductTest):
             product=f"<MajorVersion>3</MajorVersion><MinorVersion>{minor}</MinorVersion>" +
                     (f"<MinestVersion>{minest}</MinestVersion>" if minest else ""),
             values="<Value Name='ERROR' DataType='value' Flags='temporary'>0</Value>",
-            changes=f"""<InstallerControlVariables><ShouldUninstall>SHOULD</ShouldUninstall>
+            changes=f"""<InstallerControlVariables>{control}
                 <InstallError>ERROR</InstallError></InstallerControlVariables>
               <Environment><Append VarName='PATH'>{self.target}/tools{minor}</Append></Environment>
               <IniFiles><Add FileName='{self.target}/app.ini' Section='S' Key='Version'>3.{minor}</Add></IniFiles>
@@ -70,10 +70,13 @@ class EarlierProducts(ProductTest):
         before = self.state()
         size = sum(path.stat().st_size for path in self.place.iterdir()) * 2
         big = os.urandom(size)
-        for blocks, reason, page in ((size * 3 // 4 // 1024, f"FAILED to Create {self.place}/big", ""),
-                                     (100, "ERROR: P could not be saved", ""),
-                                     (100, "ERROR: P could not be saved", "<Uninstall Special='AutoNext'/>")):
-            packed = self.version(6, ["new.conf", "both", "big"], files={"big": big}, dialogs=page)
+        large, over = size * 3 // 4 // 1024, {"control": ""}  # files that are put over the old ones
+        for blocks, reason, more in ((large, f"FAILED to Create {self.place}/big", {}),
+                                     (large, f"FAILED to Create {self.place}/big", over),
+                                     (100, "ERROR: P could not be saved", {}),
+                                     (100, "ERROR: P could not be saved", over),
+                                     (100, "ERROR: P could not be saved", {"dialogs": "<Uninstall Special='AutoNext'/>"})):
+            packed = self.version(6, ["new.conf", "both", "big"], files={"big": big}, **more)
             done = self.run_program(*self.as_root, "bash", "-c", 'ulimit -f "$0"; "$@"', str(blocks), packed, "-auto",
                                     f"-VARIABLE_DIR={self.place}")
             self.assertNotEqual(done.returncode, 0)

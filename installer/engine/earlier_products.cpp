@@ -254,6 +254,12 @@ bool Installer::makeRoom(InstallerUI& ui)
         failure = error.what();
         PConsole::print(log_, "%s", error.what());
     }
+    try {
+        if (!earlierProductStays_ && savedProducts_.empty()) saveReplacedProduct(ui);
+    } catch (const GenericError& error) {
+        failure = error.what();
+        PConsole::print(log_, "%s", error.what());
+    }
     if (!earlierProductStays_) return true;
     getErrorSummary()->add(failure.c_str());
     ui.appendLogText(failure.c_str(), true);

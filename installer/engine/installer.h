@@ -5,8 +5,8 @@
 #include "installer/engine/control_variables.h"
 #include "installer/engine/exchange_info.h"
 #include "installer/engine/file_set.h"
-#include "installer/engine/saved_product.h"
 #include "installer/engine/material_library_download.h"
+#include "installer/engine/saved_product.h"
 #include "installer/engine/system_operations.h"
 #include "installer/engine/text_line_list.h"
 #include "installer/engine/variable_manager.h"
@@ -276,6 +276,9 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     int uninstallPreviousAndLegacy(InstallerUI& ui); // throws GenericError
     int integratedUninstall(Installer& other, InstallerUI& ui, const char* name, const char* logPath,
                             bool isThisProduct); // throws GenericError
+    void readOtherProduct(Installer& other, InstallerUI& ui, const char* name, const std::string& log);
+    void saveOtherProduct(Installer& other, InstallerUI& ui, const char* name, const std::string& log);
+    void saveReplacedProduct(InstallerUI& ui);
     void applyUninstallOverrides(Installer& other, const char* application);
     bool makeRoom(InstallerUI& ui); // false: the installation must not go on
 

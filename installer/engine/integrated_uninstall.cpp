@@ -52,34 +52,59 @@ int Installer::integratedUninstall(Installer& other, InstallerUI& ui, const char
         throw InstallerError("ERROR: Unable to obtain temporary file for uninstall log of %s", name);
     if (copyWhole(path, log.path))
         throw InstallerError("ERROR: Unable to copy temporary log file for uninstallation of %s", name);
+    readOtherProduct(other, ui, name, log.path);
+
+    const bool isSaved = isThisProduct && (modeFlags_ & initMakeBackup) != 0;
+    if (isSaved)
+        saveOtherProduct(other, ui, name, path);
+    else
+        PConsole::print(log_, "Skipping creation of uninstall backup file for \"%s\"", name);
+    if (isThisProduct) runRecords_.hasChangedEntry = true;
+    const int result = other.uninstall(ui, isSaved);
+    other.releaseRunData();
+    return result;
+}
+
+void Installer::readOtherProduct(Installer& other, InstallerUI& ui, const char* name, const std::string& log)
+{
     if (other.variables_.init(name, &other, log_) ||
-        other.init(log.path.c_str(), 0, initUninstall, PayloadKind::actionLog))
+        other.init(log.c_str(), 0, initUninstall, PayloadKind::actionLog))
         throw InstallerError("ERROR: Unable to initialize uninstaller object");
     other.setOperationReport(getErrorSummary());
     other.applicationDescriptions_ = applicationDescriptions_;
     other.initUninstallFromLog(&ui, log_);
     applyUninstallOverrides(other, name);
+}
 
-    const bool isSaved = isThisProduct && (modeFlags_ & initMakeBackup) != 0;
-    if (isSaved) {
-        SavedProduct& saved = savedProducts_.emplace_back();
-        saved.name = name;
-        if (getTempFileName(saved.backupPath) != 0 || !other.backupPreviousInstallation(ui, path, saved)) {
-            PConsole::print(log_, "ERROR: Failed to create uninstall backup of files");
-            removeSavedProduct(savedProducts_.back());
-            savedProducts_.pop_back();
-            earlierProductStays_ = true;
-            throw InstallerError("ERROR: %s could not be saved, so it stays as it is. To replace it without "
-                                 "a way back, use -backup=0.",
-                                 name);
-        }
-    } else {
-        PConsole::print(log_, "Skipping creation of uninstall backup file for \"%s\"", name);
-    }
-    if (isThisProduct) runRecords_.hasChangedEntry = true;
-    const int result = other.uninstall(ui, isSaved);
-    other.releaseRunData();
-    return result;
+void Installer::saveOtherProduct(Installer& other, InstallerUI& ui, const char* name, const std::string& log)
+{
+    SavedProduct& saved = savedProducts_.emplace_back();
+    saved.name = name;
+    if (getTempFileName(saved.backupPath) == 0 && other.backupPreviousInstallation(ui, log, saved)) return;
+    PConsole::print(log_, "ERROR: Failed to create uninstall backup of files");
+    removeSavedProduct(saved);
+    savedProducts_.pop_back();
+    earlierProductStays_ = true;
+    throw InstallerError("ERROR: %s could not be saved, so it stays as it is. To replace it without "
+                         "a way back, use -backup=0.",
+                         name);
+}
+
+// Where the new files are put over the old ones, going back removes both.
+void Installer::saveReplacedProduct(InstallerUI& ui)
+{
+    std::string name, log;
+    ParsedActionLog older;
+    const bool canGoBack =
+        (modeFlags_ & initMakeBackup) != 0 && description_.findNext("RevertInstallation", -1) >= 0;
+    if (!canGoBack || getProductFullname(name) != 0 || getInstallLogFile(log) != 0 ||
+        readActionLog(log.c_str(), older) || !platform::examine(older.descriptionPath.view()))
+        return;
+    Installer other;
+    other.setLog(log_, logLevel_);
+    other.machineWide_ = machineWide_;
+    readOtherProduct(other, ui, name.c_str(), log);
+    saveOtherProduct(other, ui, name.c_str(), log);
 }
 
 // What the running installer knows better than the one that installed the other product.

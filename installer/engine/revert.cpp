@@ -189,8 +189,11 @@ int Installer::revertInstallation(InstallerUI& ui)
         }
         parsedActionLog_ = {};
     }
-    std::string name;
-    if (runRecords_.hasChangedEntry && getProductFullname(name) == 0) unregisterApplication(name.c_str());
+    std::string name, log;
+    const bool hasName = getProductFullname(name) == 0;
+    const bool isEntryLeft = hasName && getApplicationInstallLog(name.c_str(), log) &&
+                             log == runRecords_.actionLog && !platform::examine(log);
+    if (hasName && (runRecords_.hasChangedEntry || isEntryLeft)) unregisterApplication(name.c_str());
     runRecords_ = {};
     const int restored = revertUninstallation(ui);
     return result != 0 ? result : restored;

@@ -1,8 +1,8 @@
 #include "installer/engine/uninstall_entries.h"
 
-#include "installer/engine/program_words.h"
 #include "installer/engine/installer.h"
 #include "installer/engine/installer_ui.h"
+#include "installer/engine/program_words.h"
 #include "installer/engine/registry_values.h"
 #include "platform/file.h"
 #include "platform/named_event.h"
