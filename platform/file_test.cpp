@@ -2,10 +2,12 @@
 #include "platform/file.h"
 #include "platform/file_access.h"
 #include "platform/replace_file.h"
+#include "platform/staged_file.h"
 #include "tests/scratch_folder.h"
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -181,6 +183,28 @@ TEST(ReplaceFile, ReplacesWholeAndKeepsModeAndLinks)
 
     EXPECT_EQ(replace_file(scratch / "fresh", "first"), 0);
     EXPECT_EQ(names_in(scratch.path()), (std::vector<std::string>{"fresh", "link.txt", "real.txt"}));
+}
+
+TEST(ReplaceFile, FollowsNoStrangerInASharedFolder)
+{
+    scratch_folder scratch;
+    const std::string victim = scratch.write("victim", "old"), shared = scratch / "shared";
+    fs::create_directory(shared);
+    fs::permissions(shared, fs::perms(01777));
+    fs::create_symlink(victim, shared + "/link");
+    std::ofstream(shared + "/file") << "old";
+    constexpr uid_t stranger = 65534;
+    for (const char* name : {"/link", "/file"})
+        if (lchown((shared + name).c_str(), stranger, stranger) != 0) GTEST_SKIP() << "only root may do that";
+    for (const char* name : {"/link", "/file"}) {
+        staged_file staged;
+        ASSERT_EQ(staged.open(shared + name), 0);
+        EXPECT_EQ(staged.write("new", 3), 0);
+        EXPECT_EQ(staged.commit(false), 0);
+        EXPECT_FALSE(is_link(shared + name));
+        EXPECT_EQ(examine_access(shared + name)->owner, geteuid());
+    }
+    EXPECT_EQ(scratch.read("victim"), "old");
 }
 
 TEST(ReplaceFile, KeepsPrivateFilesPrivateWhileTheyAreWritten)

@@ -24,11 +24,22 @@ std::string folder_of(const std::string& native)
     return native.substr(0, native.rfind('/') + 1); // with its '/', empty for the current one
 }
 
+// In a folder like /tmp anybody may have put a file or a link in our way. Such a link leads us nowhere, and
+// who owns such a file doesn't own the new one.
+bool is_of_stranger(const std::string& native)
+{
+    struct stat entry, folder;
+    const std::string parent = folder_of(native);
+    return lstat(native.c_str(), &entry) == 0 && stat(parent.empty() ? "." : parent.c_str(), &folder) == 0 &&
+           (folder.st_mode & S_ISVTX) && (folder.st_mode & S_IWOTH) && entry.st_uid != geteuid() &&
+           entry.st_uid != folder.st_uid;
+}
+
 // Where the links at the path's last part end, whether there is a file yet or not.
 std::string behind_links(std::string native)
 {
     char buffer[PATH_MAX];
-    for (int i = 0; i < 40; i++) {
+    for (int i = 0; i < 40 && !is_of_stranger(native); i++) {
         const ssize_t length = readlink(native.c_str(), buffer, sizeof buffer);
         if (length <= 0) break;
         const std::string target(buffer, static_cast<std::size_t>(length));
@@ -152,7 +163,7 @@ int file_replacement::commit()
     if (error_ == 0) error_ = closed;
     if (error_ == 0 && !direct_) {
         struct stat old;
-        if (stat(target_.c_str(), &old) == 0) {
+        if (!is_of_stranger(target_) && stat(target_.c_str(), &old) == 0) {
             // Only root may give a file away; the mode comes second because a new owner clears parts of it.
             if (chown(temporary_.c_str(), old.st_uid, old.st_gid) != 0) errno = 0;
             chmod(temporary_.c_str(), old.st_mode & 07777);
@@ -215,7 +226,7 @@ int staged_file::commit(bool flush)
     if (error_ == 0 && flush) error_ = file_.sync();
     const int closed = file_.close();
     if (error_ == 0) error_ = closed;
-    if (error_ == 0 && !private_) {
+    if (error_ == 0 && !private_ && !is_of_stranger(target_)) {
         if (const auto old = examine_access(target_)) set_access(temporary_, *old);
     }
     if (error_ == 0 && rename(temporary_.c_str(), target_.c_str()) != 0) error_ = errno;
