@@ -100,8 +100,10 @@ bool FileLineModifier::save() const
 template <typename Change>
 bool FileLineModifier::walk(const std::vector<InsertionGroup>& groups, Change change)
 {
-    const std::vector<Line> lines = linesOf(text_);
-    std::string result;
+    if (text_.find('\0') != text_.npos) return false; // no text in an encoding that these lines have
+    constexpr std::string_view byteOrderMark = "\xef\xbb\xbf";
+    std::string result(text_.starts_with(byteOrderMark) ? byteOrderMark : "");
+    const std::vector<Line> lines = linesOf(std::string_view(text_).substr(result.size()));
     std::size_t at = 0, done = 0;
     const auto copy = [&](std::size_t count) {
         for (; count > 0; --count, ++at)
@@ -124,7 +126,7 @@ bool FileLineModifier::applyInsertions(const std::vector<InsertionGroup>& groups
     return walk(groups, [](const auto& lines, std::size_t at, const auto& group, std::string& result) {
         if (group.inserted.empty()) return true;
         const std::string end(!lines.empty() && !lines[0].end.empty() ? lines[0].end : "\n");
-        const bool isOpen = !result.empty() && !result.ends_with('\n'); // the file's last line
+        const bool isOpen = at > 0 && !result.ends_with('\n'); // the file's last line
         for (const std::string& line : group.inserted)
             result += isOpen ? end + line : line + end;
         return at <= lines.size();

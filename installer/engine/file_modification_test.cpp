@@ -13,6 +13,11 @@ TEST(FileModification, InsertsAndTakesBack)
         {"c\na\nb", "c\na\nb\nnew 1\nnew 2", false}, // the second anchor stands before the first
         {"a\nx\nb\n", "a\nx\nb\n", false},
         {"", "", false},
+        {"\xef\xbb\xbf"
+         "a\nb\nc",
+         "\xef\xbb\xbf"
+         "a\nb\nnew 1\nnew 2\nc\nlast",
+         true},
     };
     std::vector<InsertionGroup> groups;
     ASSERT_TRUE(readInsertionGroups("2 lines\r\na\r\nb\r\n2\r\nnew 1\r\nnew 2\r\n1\nc\n1\nlast", groups));
@@ -23,6 +28,12 @@ TEST(FileModification, InsertsAndTakesBack)
         file.removeInsertions(groups);
         EXPECT_EQ(file.text(), one.before);
     }
+    const std::string wide("\xff\xfe"
+                           "a\0",
+                           4);
+    FileLineModifier other(wide);
+    EXPECT_FALSE(other.applyInsertions({{{}, {"new"}}}));
+    EXPECT_EQ(other.text(), wide);
     FileLineModifier edited("a\nb\nnew 1\nmine\nc\nlast\n");
     edited.removeInsertions(groups);
     EXPECT_EQ(edited.text(), "a\nb\nnew 1\nmine\nc\n");
