@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 namespace platform {
 
@@ -16,7 +17,8 @@ class firewall
     // To everybody. `is_ours` is false for a port that was open already, unless the rule that opens it bears
     // this name. EPERM when a rule forbids the port.
     int open_port(int port, port_protocol protocol, const std::string& name, bool& is_ours);
-    int close_port(int port, port_protocol protocol);
+    // Leaves a rule that bears none of these names: it is somebody else's by now.
+    int close_port(int port, port_protocol protocol, const std::vector<std::string>& names);
 
   private:
     enum class kind { none, ufw, firewalld } kind_ = kind::none;

@@ -122,6 +122,8 @@ class Installation(ProductTest):
             self.assertEqual(self.install(packed, **path).stdout, success)
         self.assertIn("8080/tcp  ALLOW IN  Anywhere  # Web TCP\n8080/udp  ALLOW IN  Anywhere  # Web UDP\n", rules.read_text())
         self.assertEqual([line[1:] for line in self.log() if line[0] == "FIREWALL"], [["PORT", "8080", "TCP;UDP", "Web"]])
+        others += "8080/udp  ALLOW IN  Anywhere  # Somebody else's\n"
+        rules.write_text(rules.read_text().replace("Web UDP", "Somebody else's"))
         self.assertEqual(self.uninstall(**path), removed)
         self.assertEqual(rules.read_text(), others)
 

@@ -29,9 +29,11 @@ class FirewallOperations
             throw GenericError("Adding the port %d failed! Error(%d)", port, error);
         return isOurs;
     }
-    void removePort(int port, port_protocol protocol)
+    void removePort(int port, port_protocol protocol, const std::string& name)
     {
-        if (const int error = firewall_.close_port(port, protocol))
+        // With a rule for each protocol their names differ.
+        const char* suffix = protocol == port_protocol::tcp ? " TCP" : " UDP";
+        if (const int error = firewall_.close_port(port, protocol, {name, name + suffix}))
             throw GenericError("Removing port %d! Error (%d)", port, error);
     }
 
@@ -91,7 +93,7 @@ FirewallResult Installer::addFirewallPort(const FirewallPort& port, TUtils::Stri
             ownsUdp = (port.protocols & firewallUdp) &&
                       operations.addPort(port.port, port_protocol::udp, hasBoth ? name + " UDP" : name);
         } catch (const GenericError&) {
-            if (ownsTcp) operations.removePort(port.port, port_protocol::tcp);
+            if (ownsTcp) operations.removePort(port.port, port_protocol::tcp, name);
             throw;
         }
         if (!undo || (!ownsTcp && !ownsUdp)) return;
@@ -107,7 +109,8 @@ FirewallResult Installer::addFirewallPort(const FirewallPort& port, TUtils::Stri
 FirewallResult Installer::removeFirewallPort(const char* undo)
 {
     const auto [port, rest] = splitRecord(undo);
-    const auto [protocols, name] = splitRecord(rest);
+    const auto [protocols, nameText] = splitRecord(rest);
+    const std::string name(nameText);
     return perform(log_, [&](FirewallOperations& operations) {
         if (name.empty()) throw GenericError("Invalid firewall port action log entry: \"%s\"", undo);
         const int number = std::atoi(std::string(port).c_str());
@@ -115,8 +118,8 @@ FirewallResult Installer::removeFirewallPort(const char* undo)
         TUtils::splitString(std::string(protocols).c_str(), ';', words);
         for (const TUtils::CharString& protocol : words) {
             if (protocol.view() == "TCP" || protocol.view() == "UDP")
-                operations.removePort(number,
-                                      protocol.view() == "TCP" ? port_protocol::tcp : port_protocol::udp);
+                operations.removePort(
+                    number, protocol.view() == "TCP" ? port_protocol::tcp : port_protocol::udp, name);
             else
                 PConsole::print(log_, "WARNING: Malformed action log entry for firewall port: \"%s\"",
                                 std::string(protocols).c_str());

@@ -73,10 +73,11 @@ struct ufw_rule {
     std::string name;
 };
 
-// The first one that holds for this port and for everybody. A line reads
+// Those that hold for this port and for everybody. A line reads
 // "22/tcp (OpenSSH)    ALLOW IN    Anywhere    # its name".
-std::optional<ufw_rule> find_ufw_rule(const std::string& rules, int port, port_protocol protocol)
+std::vector<ufw_rule> find_ufw_rules(const std::string& rules, int port, port_protocol protocol)
 {
+    std::vector<ufw_rule> found;
     std::istringstream lines(rules);
     for (std::string line; std::getline(lines, line);) {
         const std::size_t comment = line.find(" # ");
@@ -91,9 +92,9 @@ std::optional<ufw_rule> find_ufw_rule(const std::string& rules, int port, port_p
         if (from != "Anywhere" || (!allows && action != "DENY" && action != "REJECT") ||
             !covers(ports, port, protocol))
             continue;
-        return ufw_rule{allows, comment == line.npos ? "" : line.substr(comment + 3)};
+        found.push_back({allows, comment == line.npos ? "" : line.substr(comment + 3)});
     }
-    return {};
+    return found;
 }
 
 // ufw refuses these characters.
@@ -126,9 +127,9 @@ int firewall::open_port(int port, port_protocol protocol, const std::string& nam
         std::string rules;
         if (const int error = result_of(run({"ufw", "status", "verbose"}, &rules))) return error;
         const std::string known = ufw_name(name);
-        if (const auto rule = find_ufw_rule(rules, port, protocol)) {
-            is_ours = rule->allows && rule->name == known;
-            return rule->allows ? 0 : EPERM;
+        if (const auto found = find_ufw_rules(rules, port, protocol); !found.empty()) {
+            is_ours = found[0].allows && found[0].name == known; // the first one counts
+            return found[0].allows ? 0 : EPERM;
         }
         const int error = result_of(run({"ufw", "allow", text, "comment", known}));
         is_ours = error == 0;
@@ -145,10 +146,18 @@ int firewall::open_port(int port, port_protocol protocol, const std::string& nam
     return error;
 }
 
-int firewall::close_port(int port, port_protocol protocol)
+int firewall::close_port(int port, port_protocol protocol, const std::vector<std::string>& names)
 {
     const std::string text = text_of(port, protocol);
-    if (kind_ == kind::ufw) return result_of(run({"ufw", "delete", "allow", text}));
+    if (kind_ == kind::ufw) {
+        std::string rules;
+        if (const int error = result_of(run({"ufw", "status", "verbose"}, &rules))) return error;
+        const auto found = find_ufw_rules(rules, port, protocol);
+        const bool is_ours = std::ranges::any_of(names, [&](const std::string& name) {
+            return std::ranges::count(found, ufw_name(name), &ufw_rule::name) > 0;
+        });
+        return is_ours ? result_of(run({"ufw", "delete", "allow", text})) : 0;
+    }
     if (kind_ == kind::none) return ENOENT;
     const int now = result_of(run({"firewall-cmd", "--remove-port=" + text}));
     const int later = result_of(run({"firewall-cmd", "--permanent", "--remove-port=" + text}));
