@@ -145,7 +145,8 @@ void DefaultValuesReader::takeLiterally(const DescriptionElement& element)
     const char* name = element.get("Name");
     const bool isKnown = VariableManager::isValueResultOk(variables_.getVariable(name, nullptr));
     const unsigned flags = isKnown ? keepStoredFlags | variableRecalculate : 0;
-    variables_.setVariable(name, element.text(), nullptr, flags | textsAsGiven, nullptr);
+    const char* text = element.get("Text") ? element.get("Text") : element.text();
+    variables_.setVariable(name, text, nullptr, flags | textsAsGiven, nullptr);
     literals_.emplace_back(name);
 }
 

@@ -20,6 +20,7 @@ int Installer::initDefaultValues()
 {
     int result = readDefaultValues(description_);
     if (!isUninstaller()) offerMaterialLibraryFolder();
+    std::vector<std::string> answered;
     if (!isUninstaller() && result == 0 && !configFile_.empty()) {
         PXML answers;
         if (auto error = answers.ParseFileStrict(configFile_.c_str(), 127)) {
@@ -29,13 +30,24 @@ int Installer::initDefaultValues()
             return -1;
         }
         result = readDefaultValues(answers);
+        for (const DescriptionElement& value :
+             DescriptionElement(answers, answers.findNext("DefValues"), log_).children())
+            if (const char* name = value.get("Name")) answered.emplace_back(name);
     }
     applyCommandLineVariables();
+    for (const std::string& name : answered)
+        variables_.getValue(name.c_str(), answers_[name]);
     for (const VariableManager::Table table = variables_.copyVariables(); const auto& slot : table.slots())
         if (slot.key && (slot.value.flags & variableTemporary))
             excludedVariables_.push_back({slot.value.name.view(), excludeFromLog | excludeFromAnswers});
     if (log_ && logLevel_ > 1) listVariables();
     return result;
+}
+
+const std::string* Installer::answerFor(const char* variable) const
+{
+    const auto found = answers_.find(std::string_view(variable));
+    return found == answers_.end() ? nullptr : &found->second;
 }
 
 void Installer::offerMaterialLibraryFolder()

@@ -20,6 +20,7 @@
 
 #include <array>
 #include <atomic>
+#include <map>
 #include <memory>
 
 class DescriptionElement;
@@ -117,6 +118,9 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     int readDefaultValues(const PXML& tree);
     int initDefaultValues(); // with the answers file and the command line
     void applyCommandLineVariables();
+    // What an answers file has a page's field say, whatever the page's triggers set; null without such an
+    // answer.
+    const std::string* answerFor(const char* variable) const;
     void applyThemeToDialog(DialogRecord& dialog) const;
     TUtils::CharString getGlobalSetting(const char* key) const; // null when it isn't given
     Colour themeColourOf(const char* colour, const char* opacity = nullptr) const;
@@ -313,6 +317,7 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     bool ignoreErrors_ = false;
     bool machineWide_ = true;
     PathText configFile_;
+    std::map<std::string, std::string, std::less<>> answers_;
     PathText installerDirOverride_;
 
     // The description and what was read from it.

@@ -81,10 +81,16 @@ int Installer::writeConfigFile(const char* path)
     const VariableManager::Table table = variables_.copyVariables();
     for (const auto& slot : table.slots()) {
         if (!slot.key || !isVariableAllowed(slot.value.name.c_str(), excludeFromAnswers)) continue;
+        const std::string_view text = slot.value.value.view();
         const int value = tree.insertPath(list, "Value", slot.value.value.c_str(), true);
         tree.setAttribute(value, "Name", slot.value.name.c_str());
         tree.setAttribute(value, "DataType", "value");
         tree.setAttribute(value, "Literal", "1");
+        // An element's text has no blanks at its ends.
+        constexpr const char* blanks = " \t\r\n";
+        if (!text.empty() &&
+            (text.find_first_of(blanks) == 0 || text.find_last_of(blanks) == text.size() - 1))
+            tree.setAttribute(value, "Text", slot.value.value.c_str());
     }
     // Some answers are secrets, and in a folder of others a link of this name could lead anywhere.
     const TUtils::CharString written = TUtils::randomName(path, ".tmp");

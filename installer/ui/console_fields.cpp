@@ -128,7 +128,10 @@ bool askField(const DialogFieldRecord& record, InputProvider& input, Installer& 
     for (const auto& form : forms) {
         if (form.type != record.type) continue;
         if (variables.evaluateCondition(record.condition.c_str()) == 0) return false;
-        form.ask({record, input, installer, variables});
+        const Field field = {record, input, installer, variables};
+        if (const std::string* answer = installer.answerFor(record.variable.c_str()))
+            field.store(*answer, textsAsGiven);
+        form.ask(field);
         return true;
     }
     return false;
