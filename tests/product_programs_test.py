@@ -5,7 +5,7 @@ import shutil
 import signal
 import subprocess
 
-from harness import main
+from harness import main, wait_for
 from product import ProductTest, removed, success
 
 post_install = "<PostInstall Special='AutoNext'/>"
@@ -17,8 +17,12 @@ class ProductPrograms(ProductTest):
           <PostInstall><CreateFile Dest='{self.target}'>install.xml</CreateFile><RunProgramEx Wait='1'><FileName Condition='1'>/usr/bin/env</FileName>
               <Environment Name='X'>1</Environment><Pipe Type='stdout'>{self.target}/environment</Pipe></RunProgramEx>
             <RunProgram Wait='1' ResultVariable='RES' Arguments='-c "printf %s \\"$1\\" &gt;&gt; \\"$0\\"; exit 3" "[TARGET]" "[NAME]" x'>/bin/sh</RunProgram>
+            <RunProgram Arguments='-c "echo $$ &gt; {self.target}/running; exec sleep 50"'>/bin/sh</RunProgram>
           </PostInstall>""".replace("[TARGET]", f"{self.target}/name"))
         done = self.install(packed)
+        running = self.target / "running"
+        number = wait_for(lambda: running.exists() and running.read_text(), "the program to start")
+        os.kill(int(number), signal.SIGKILL)  # it still runs, though we have read the installer's output to its end
         self.assertEqual(done.stdout, success, done.stderr)
         self.assertEqual((self.target / "environment").read_text(), "X=1\n")
         self.assertEqual((self.target / "install.xml").stat().st_mode & 0o777, 0o444)
@@ -51,10 +55,12 @@ class ProductPrograms(ProductTest):
             self.assertIn(["VAR", variable, "1"], self.log())
 
     def test_file_that_cannot_be_created(self):
-        packed = self.pack("", {}, changes="<AdditionalInstall><CreateFile Dest='[DIR]/none'>installer</CreateFile></AdditionalInstall>")
-        done = self.install(packed)
-        self.assertNotEqual(done.returncode, 0)
-        self.assertIn(f"Destination directory does NOT exist ({self.place}/none)!", done.stderr)
+        for tag in ("AdditionalInstall", "PostInstall"):
+            packed = self.pack("", {}, after=post_install,
+                               changes=f"<{tag}><CreateFile Dest='[DIR]/none'>installer</CreateFile></{tag}>")
+            done = self.install(packed)
+            self.assertNotEqual(done.returncode, 0)
+            self.assertIn(f"Destination directory does NOT exist ({self.place}/none)!", done.stderr)
 
     def test_answers_repeat_an_installation(self):
         packed = self.pack("", {}, after=post_install, values="""<Value Name='A' DataType='value'/>
@@ -71,6 +77,20 @@ class ProductPrograms(ProductTest):
         subprocess.run(["rm", "-rf", self.target / "V"], check=True)
         self.assertEqual(self.run_installer("-configFile=answers.xml", installer=packed).stdout, success)
         self.assertEqual((self.left(), self.log()), (before, log))
+
+    def test_answers_count_more_than_what_a_page_begins_with(self):
+        packed = self.pack("", {}, after=post_install, dialogs="""<Ask>
+          <Trigger EvaluateOn='Start' Variable='A' Value='usual'/><Trigger EvaluateOn='Dynamic' Variable='C' Value='[B]'/>
+          <Field Type='EditBox' Label='A'>A</Field><Field Type='Password' Label='B'>B</Field></Ask>""",
+                           values="".join(f"<Value Name='{name}' DataType='value'/>" for name in "ABC"))
+        subprocess.run([*self.as_root, packed, "-gui=0", f"-VARIABLE_DIR={self.place}"], input="mine\n a  b \n", text=True,
+                       stdout=subprocess.DEVNULL, env=self.environment(), timeout=60, check=True)
+        log = self.log()
+        self.assertEqual([line[2] for line in log if line[0] == "VAR" and line[1] in "ABC"].count(" a  b "), 2)
+        self.assertIn(["VAR", "A", "mine"], log)
+        subprocess.run(["rm", "-rf", self.target / "V"], check=True)
+        self.assertEqual(self.run_installer("-configFile=config.xml", installer=packed).stdout, success)
+        self.assertEqual(self.log(), log)
 
     def test_programs_before_the_product_goes(self):
         packed = self.pack("", {}, changes=f"""<PreUninstall><RunProgram Wait='1'

@@ -117,6 +117,7 @@ ErrorCode Installer::installEmbedded(const char* alias, InstallerUI& ui)
                                    alias);
         if (embedded.createConfigFile(&ui) != 0)
             return ErrorCode::make(here, -1, "Problem with post install step of installation \"%s\"", alias);
+        if (embedded.installationFailed()) setInstallationFailed();
         embedded.releaseRunData();
         return {};
     };

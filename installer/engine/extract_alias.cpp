@@ -46,7 +46,7 @@ std::string Installer::extractAlias(const char* alias, const char* folder, bool 
         text = expanded;
 
     platform::staged_file file;
-    int error = file.open(path);
+    int error = file.open(path, (mode & 077) == 0);
     if (error == 0) error = file.write(text.data(), static_cast<std::int64_t>(text.size()));
     if (error == 0) error = file.commit(true);
     auto access = platform::examine_access(path);

@@ -327,6 +327,7 @@ int Installer::runFiles(InstallerUI* ui, const char* tag)
         if (ui) ui->appendLogText(nullptr, true);
     }
     if (found == 0) PConsole::print(log_, "WARNING: No <%s> tag found in installation.", tag);
+    if (result != 0) setInstallationFailed();
     return result;
 }
 

@@ -166,7 +166,10 @@ ErrorCode Installer::runProgram(const ProgramStart& start, InstallerUI* ui)
 
     constexpr const char* location = "Wini::createProcess";
     const bool waits = (start.flags & (runWait | runAsynchronous)) != 0;
-    platform::program_settings settings = {.folder = folder, .own_session = !waits};
+    // One that outlives us would keep a script waiting that reads what we print.
+    const int stream = waits ? platform::our_stream : platform::no_stream;
+    platform::program_settings settings = {
+        .folder = folder, .input = stream, .output = stream, .error_output = stream, .own_session = !waits};
     const StreamFiles files(start.extended, log_);
     files.redirect(settings);
     if (start.extended && !start.extended->environment.empty())
