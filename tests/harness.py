@@ -31,6 +31,7 @@ import os
 import re
 import shlex
 import shutil
+import signal
 import subprocess
 import sys
 import tempfile
@@ -45,6 +46,7 @@ programs = Path(os.environ.get("ZANTOR_PROGRAMS", source / "build/bin"))
 def main():
     """Runs the file's tests in a network of their own: whoever else runs a player on this machine gets none of our
     words, and we get none of theirs."""
+    signal.signal(signal.SIGINT, signal.default_int_handler)  # a shell's background jobs and their programs ignore it
     as_root = ["--map-root-user"] if os.geteuid() else []  # without need it would leave us no other users
     alone = ["unshare", *as_root, "--net", "sh", "-c", 'ip link set lo up && exec "$@"', "sh"]
     if "ZANTOR_ALONE" not in os.environ and subprocess.run([*alone, "true"], capture_output=True).returncode == 0:
