@@ -168,10 +168,7 @@ class InstallerWindow(InstallerWindowTest):
         place = self.folder / "a"
         self.installer = self.start_installer(f"-VARIABLE_DIR={place}", installer=programs.parent / "sample_products" / "a")
         window = self.installer.window("Sample Product A")
-        for key in ("Return", "shift+Tab", "space", "Return", "alt+n", "alt+i"):
-            before = self.still_picture(window)
-            window.key(key)
-            wait_for(lambda: window.picture().rgb != before.rgb, f"answer to {key}")
+        window.key("Return", "shift+Tab", "space", "Return", "alt+n", "alt+i")  # faster than the pages come
         def ended(key):
             if self.installer.process.poll() is None:
                 window.key(key)

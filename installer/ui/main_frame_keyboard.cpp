@@ -27,6 +27,7 @@ void MainFrame::buildAccelerators()
 
 void MainFrame::focusDefaultButton(bool force)
 {
+    panel_->OnInternalIdle(); // puts the page's controls in order for Tab, which may have been pressed already
     if (!force && !IsActive()) return;
     const auto takesFocus = [](const wxWindow* window) {
         return window && window->IsShown() && window->IsThisEnabled();
