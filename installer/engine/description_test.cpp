@@ -13,6 +13,7 @@ const char* dialogs = R"(
   </Welcome>
   <Options w="100" BkgColour="FF8000">
     <Field Type="directory" Label="Where" ValidationVariable="VALID" Condition="'[MODE]'=='1'">DIR</Field>
+    <Field Type="InstallParameter" Content="EditBox">NAME</Field>
     <Text Condition="[VALID]==0">wrong</Text>
     <Trigger EvaluateOn="Start;End" Type="VarReset" Variable="A"/>
     <Trigger EvaluateOn="Later" Variable="A" Value="1"/>
@@ -61,7 +62,7 @@ TEST(Description, HasDialogs)
     EXPECT_EQ(options.buttons.length(), 3);
     EXPECT_EQ(options.background, 0xff0080ffU);
     EXPECT_EQ(options.width, 100);
-    ASSERT_EQ(options.fields.length(), 1);
+    ASSERT_EQ(options.fields.length(), 2);
     EXPECT_EQ(options.fields[0].type, FieldType::directory);
     EXPECT_EQ(options.fields[0].variable.view(), "DIR");
     EXPECT_EQ(options.fields[0].layout.height, -1);
@@ -99,6 +100,7 @@ TEST(Description, HasDialogs)
     EXPECT_FALSE(installer.isVariableAllowed("VALID", excludeFromAnswers));
     EXPECT_EQ(installer.getDialogDependencies("MODE", {1, -1}), (updateFields | updateControls) + 0U);
     EXPECT_EQ(installer.getDialogDependencies("VALID", {1, -1}), updateControls + 0U);
+    EXPECT_EQ(installer.getDialogDependencies("NAME", {1, -1}), (updateFields | updateControls) + 0U);
     EXPECT_EQ(installer.getDialogDependencies("DIR", {1, -1}), (updateFields | updateControls) + 0U);
     EXPECT_EQ(installer.getDialogDependencies("DIR", {4, -1}), 0U);
     installer.getVariableManager()->setVariable("DIR", "", "[BASE]/x", variableRecalculate, nullptr);

@@ -190,7 +190,8 @@ unsigned Installer::getDialogDependencies(const char* variable, DialogPosition p
     for (const DialogFieldRecord& field : record.fields) {
         VariableRecord edited;
         variables_.getVariable(field.variable.c_str(), nullptr, &edited);
-        if (mentions(field.condition, variable) || mentions(field.enable, variable) ||
+        const bool shows = field.type == FieldType::installParameter && field.variable.view() == variable;
+        if (shows || mentions(field.condition, variable) || mentions(field.enable, variable) ||
             mentions(edited.expression, "$" + std::string(variable)) ||
             mentions(edited.expression, "[" + std::string(variable)))
             parts |= updateFields;
