@@ -30,6 +30,7 @@ void TextInputField::createControls(int x, int y, int& nextId)
     const wxFont editFont = isSpecial() ? MakeFont(13, weightNormal, panel) : panel->GetFont();
     const wxSize text = sizeOf(label, labelFont);
     Sides sides = placeEdit(x, text.x);
+    sides.left = std::min(sides.left, sides.right - record_.layout.width / 3); // a long label is shortened
     if (record_.layout.alignPositionX) sides.left = record_.layout.alignPositionX;
 
     edit_ = new FadingControl<wxTextCtrl>(panel, nextId++, "", wxPoint(sides.left, y), wxDefaultSize,
