@@ -44,7 +44,8 @@ void RadioButtonsField::createOptions(int& nextId)
     TUtils::splitString(record_.description.c_str(), ';', tips, TUtils::splitKeepEmpty);
     for (int i = 0; i < texts.length(); ++i) {
         const int id = nextId++;
-        const wxString text = toWx(owner_.variables().expandToString(texts[i].c_str()).view());
+        wxString text = toWx(owner_.variables().expandToString(texts[i].c_str()).view());
+        if (texts[i].view().find('[') != std::string_view::npos) text.Replace("&", "&&", !isSpecial_);
         options_.push_back({createOption(id, text.Strip(wxString::both), i == 0)});
         wxWindow* control = options_.back().control->GetControl();
         if (i < tips.length()) control->SetToolTip(toWx(tips[i].view()));
@@ -98,12 +99,20 @@ void RadioButtonsField::arrange(int x, int y)
     for (const Option& option : options_)
         rowHeight = std::max(rowHeight, option.control->GetControl()->GetSize().y);
     label_->Move(x, top + (rowHeight - labelHeight) / 2);
-    const int step = 2 * width / 3 / std::max(static_cast<int>(options_.size()), 1);
+    const int count = std::max(static_cast<int>(options_.size()), 1);
+    const int room = 2 * width / 3, step = room / count;
+    int widest = 0, used = 0;
+    for (const Option& option : options_) {
+        const int length = option.control->GetControl()->GetSize().x;
+        widest = std::max(widest, length);
+        used += length + gap_;
+    }
+    const bool isUneven = widest > step && used <= room; // long ones take what the others leave
     int left = x + width / 3 + indent;
     for (const Option& option : options_) {
         wxWindow* control = option.control->GetControl();
         control->Move(left, top + (rowHeight - control->GetSize().y) / 2);
-        left += step;
+        left += isUneven ? control->GetSize().x + gap_ + (room - used) / count : step;
     }
     height_ = std::max(labelHeight + 2 * gap_, rowHeight + gap_);
 }
