@@ -10,6 +10,8 @@
 
 using namespace std::chrono_literals;
 
+bool DiskSpaceField::showsAnswer_ = false;
+
 DiskSpaceField::DiskSpaceField(MainFrame& owner, const DialogFieldRecord& record)
     : DialogField(owner, record), timer_(this)
 {
@@ -18,8 +20,9 @@ DiskSpaceField::DiskSpaceField(MainFrame& owner, const DialogFieldRecord& record
         if (answer_.wait_for(0s) != std::future_status::ready) return;
         timer_.Stop();
         showRows(answer_.get());
-        hasAnswered_ = true;
+        showsAnswer_ = true;
         if (!controls_.empty()) owner_.updatePage(updateFields, nullptr);
+        showsAnswer_ = false;
     });
 }
 
@@ -81,7 +84,7 @@ void DiskSpaceField::showRows(const Rows& rows)
 
 void DiskSpaceField::updateLayout(int& y)
 {
-    if (!std::exchange(hasAnswered_, false)) measure();
+    if (!showsAnswer_) measure();
     DialogField::updateLayout(y);
 }
 

@@ -27,5 +27,5 @@ class DiskSpaceField final : public DialogField
 
     std::future<Rows> answer_;
     wxTimer timer_; // while a disk hasn't answered
-    bool hasAnswered_ = false;
+    static bool showsAnswer_; // all fields of the page are placed again then, and none needs to ask
 };
