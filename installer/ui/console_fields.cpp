@@ -83,7 +83,7 @@ void askRadioButtons(const Field& field)
     TUtils::splitString(field.record.enable.c_str(), '|', conditions);
     std::vector<InputProvider::Option> options;
     for (int i = 0; i < texts.length(); ++i) {
-        std::string text(texts[i].view());
+        std::string text(field.variables.expandToString(texts[i].c_str()).view());
         if (i < descriptions.length() && texts.length() >= descriptions.length())
             text += ": " + std::string(descriptions[i].view());
         const bool enabled =
