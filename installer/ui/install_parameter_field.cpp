@@ -72,7 +72,7 @@ void InstallParameterField::loadValue()
         return toWx(owner_.variables().expandToString(tip.c_str()).view());
     };
     text_->SetLabelText(shown);
-    text_->SetToolTip(optionTip_.empty() && shown != text ? text : expand(optionTip_));
+    text_->SetToolTip(optionTip_.empty() && widthOf(text) >= room ? text : expand(optionTip_));
     label_->SetToolTip(expand(labelTip_));
     showColours();
 }
