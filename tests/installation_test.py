@@ -6,7 +6,7 @@ import signal
 import subprocess
 import unittest
 
-from harness import main, programs
+from harness import main, programs, wait_for
 from product import ProductTest, removed, removed_with_errors, success
 
 
@@ -240,19 +240,21 @@ class Installation(ProductTest):
         self.assertEqual(self.left(), [])
 
     def test_installation_that_is_cut_off(self):
-        names = [f"f{i}" for i in range(2000)]
+        names = [f"f{i}" for i in range(200)]
         sets = "".join(f"<FN Dest='{self.target}' BackupExisting='1'>{name}</FN>" for name in names)
         packed = self.pack(sets + "<FN Dest='[DIR]/once'>first</FN>", {name: "new" for name in [*names, "first"]})
         for name in names:
             (self.target / name).write_text("mine")
+        last = self.target / names[100]
+        last.unlink()
+        os.mkfifo(last)  # it waits there for somebody to write
         running = subprocess.Popen([*self.as_root, packed, "-auto", f"-VARIABLE_DIR={self.place}"], env=self.environment())
-        backup = self.place / "install.backup.part"
-        while running.poll() is None and not (backup.exists() and backup.stat().st_size > 5000):
-            pass
+        wait_for(lambda: (self.target / names[99]).read_text() == "new", "half of the files")
         running.kill()
         running.wait()
-        self.assertIn("new", {(self.target / name).read_text() for name in names})
-        self.assertTrue(backup.exists(), "it was too fast")
+        last.unlink()
+        last.write_text("mine")
+        self.assertTrue((self.place / "install.backup.part").exists())
         self.assertTrue((self.place / "once/first").exists())
         packed = self.pack(sets, {name: "new" for name in names})
         self.assertEqual(self.install(packed).stdout, success)
