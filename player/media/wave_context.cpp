@@ -243,5 +243,5 @@ bool stop_wave_loaders()
 {
     loaders.stop = true;
     std::unique_lock lock(loaders.mutex);
-    return loaders.ended.wait_for(lock, std::chrono::seconds(4), [] { return loaders.running == 0; });
+    return loaders.ended.wait_for(lock, std::chrono::milliseconds(100), [] { return loaders.running == 0; });
 }

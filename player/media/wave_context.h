@@ -65,6 +65,6 @@ void wave_context_start_load(const std::shared_ptr<wave_context>& clip, wave_loa
 bool wave_context_write_block(const std::weak_ptr<wave_context>& clip, std::int64_t position,
                               std::span<const unsigned char> block);
 void wave_context_wait(const wave_context& clip); // until it is loaded
-// Ends all loaders, for the program's end. False when one still waits for a disk: its thread would meet what
-// destructors leave.
+// Ends all loaders, for the program's end. False when one doesn't end at once, since it waits for a disk or
+// opens a long movie: its thread would meet what destructors leave.
 bool stop_wave_loaders();
