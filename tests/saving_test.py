@@ -112,14 +112,14 @@ class Dialogs(SavingTest, ViewTest):
 
     def test_a_movie_is_saved_while_the_player_goes_on(self):
         self.start(self.frames("s", 40, "1921x1081"), "--fps=29.97")
-        self.save_as("save_layer_as", "a.mp4")
+        self.save_as("save_layer_as", "a.MP4")
         self.player.window("Video compression").key("Return")
         self.player.window("Saving the layer")
         self.tell("--layer_delete_all")
-        movie = self.folder / "a.mp4"
+        movie = self.folder / "a.MP4"
         wait_for(movie.exists, "movie", 60)
         self.expect("0", "layer_count")
-        self.assertEqual(self.probe("a.mp4", "codec_type", "width", "height", "r_frame_rate", "nb_frames"),
+        self.assertEqual(self.probe("a.MP4", "codec_type", "width", "height", "r_frame_rate", "nb_frames"),
                          ["video,1920,1080,30000/1001,40"])
 
     def test_a_save_can_be_given_up(self):
@@ -144,6 +144,8 @@ class Dialogs(SavingTest, ViewTest):
         box = self.player.window("^Zantor Player$")
         self.assertEqual(self.files("f*"), [f"f.0000{i}.png" for i in (0, 1, 3, 4)])
         box.key("Return")
+        # Only once, although the player goes on while the box is open.
+        wait_for(lambda: not self.screen.tool("xdotool search --onlyvisible --name '^Zantor Player$'"), "end of the boxes", 5)
 
 
 if __name__ == "__main__":

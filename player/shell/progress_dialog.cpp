@@ -77,7 +77,7 @@ progress_dialog::progress_dialog(const std::shared_ptr<save_job>& job, const std
 
 progress_dialog::~progress_dialog()
 {
-    shown = nullptr;
+    if (shown == this) shown = nullptr;
     job_->abort();
     jiv::state& document = jiv::document();
     document.playing_ = was_playing_;
@@ -108,8 +108,10 @@ void progress_dialog::show_news()
         refresh_title();
     }
     if (!news.ended) return;
-    tell_losses(news);
+    // Whatever is told keeps the event loop running, and us with it: this has to be the last news.
+    shown = nullptr;
     accept();
+    tell_losses(news);
 }
 
 // The labels go with the dialog.
