@@ -136,7 +136,7 @@ class Dialogs(SavingTest, ViewTest):
         wait_for(lambda: not self.files(".tmp*"), "end of the save")
         self.assertEqual(self.files("m*"), [])
 
-    def test_missing_frames_are_told(self):
+    def test_missing_frames_are_told_and_old_ones_are_asked_about(self):
         self.frames("s", 5)
         (self.folder / "s.0003.png").write_bytes(b"no picture")
         self.start("s.0001.png")
@@ -146,6 +146,13 @@ class Dialogs(SavingTest, ViewTest):
         box.key("Return")
         # Only once, although the player goes on while the box is open.
         wait_for(lambda: not self.screen.tool("xdotool search --onlyvisible --name '^Zantor Player$'"), "end of the boxes", 5)
+
+        old = self.folder / "f.00000.png"
+        old.write_text("old")
+        self.save_as("save_layer_as", "f.png")
+        self.player.window("^Zantor Player$").key("Escape")
+        self.expect("1", "layer_count")
+        self.assertEqual(old.read_text(), "old")
 
 
 if __name__ == "__main__":

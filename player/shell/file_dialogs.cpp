@@ -79,17 +79,6 @@ bool open_file_dialog_from(std::string& folder, std::string& path, const std::u1
     return true;
 }
 
-bool may_replace(const std::string& path)
-{
-    QMessageBox box(QMessageBox::Warning, "Zantor Player",
-                    QString::fromStdU16String(format_message(translate("replace_file_question"),
-                                                             utf8_to_wide(path_filename(path)))),
-                    QMessageBox::Yes | QMessageBox::No, main_window());
-    box.setTextFormat(Qt::PlainText);
-    box.setDefaultButton(QMessageBox::No);
-    return box.exec() == QMessageBox::Yes;
-}
-
 bool save_file_dialog(std::string& path, const std::u16string& title, const std::string& filters,
                       const std::string& start)
 {
@@ -123,6 +112,17 @@ void require_display()
     if (QGuiApplication::platformName() != "offscreen") return;
     note_failed_file();
     throw std::runtime_error("There is no display to show a dialog on");
+}
+
+bool may_replace(const std::string& path)
+{
+    QMessageBox box(QMessageBox::Warning, "Zantor Player",
+                    QString::fromStdU16String(format_message(translate("replace_file_question"),
+                                                             utf8_to_wide(path_filename(path)))),
+                    QMessageBox::Yes | QMessageBox::No, main_window());
+    box.setTextFormat(Qt::PlainText);
+    box.setDefaultButton(QMessageBox::No);
+    return box.exec() == QMessageBox::Yes;
 }
 
 bool open_media_dialog(std::string& path, const std::u16string& title)

@@ -12,6 +12,9 @@
 // too. All dialogs begin with this.
 void require_display();
 
+// Asks about a file that is there. The dialogs do so for what they return.
+bool may_replace(const std::string& path);
+
 bool open_media_dialog(std::string& path, const std::u16string& title); // begins in the path's folder
 bool open_command_file_dialog(std::string& path);
 bool open_composition_dialog(std::string& path);

@@ -5,6 +5,7 @@
 #include "player/base/text.h"
 #include "player/base/usage.h"
 #include "player/export/saves.h"
+#include "player/export/sequence_names.h"
 #include "player/shell/file_dialogs.h"
 #include "player/shell/progress_dialog.h"
 #include "player/shell/selected_layer.h"
@@ -35,6 +36,15 @@ std::optional<save_target> ask_for_target(jiv::state& document, std::string path
     return target;
 }
 
+// The dialog has asked about the name that it knew, which may be a pattern. Nobody waits for a disk to look
+// for each frame: whoever saves a sequence once more begins with the same one.
+bool may_replace_frames(const save_target& target, int frames, int first_number)
+{
+    if (target.what != save_target::kind::images || frames < 1) return true;
+    const std::string first = sequence_frame_name(target.path, 0, frames - 1, first_number);
+    return first == target.path || !is_regular_file(first) || may_replace(first);
+}
+
 } // namespace
 
 void save_layer_as_dialog(jiv::state& document)
@@ -45,7 +55,7 @@ void save_layer_as_dialog(jiv::state& document)
     std::string proposal = selected_layer_output_stem(document);
     if (!proposal.empty()) proposal += ".mp4";
     const std::optional<save_target> target = ask_for_target(document, proposal, "save_layer_as.cdlg_title");
-    if (target && !progress_dialog_open())
+    if (target && may_replace_frames(*target, layer.frames, 0) && !progress_dialog_open())
         show_progress_dialog(make_layer_save(document, layer, *target),
                              translate("save_layer_as.pdlg_title"));
 }
@@ -55,7 +65,10 @@ void save_mask_as_sequence_dialog(jiv::state& document)
     if (progress_dialog_open()) return;
     const std::optional<save_target> target =
         ask_for_target(document, {}, "save_mask_as_sequence.cdlg_title");
-    if (!target || progress_dialog_open()) return;
+    if (!target) return;
+    const int frames = document.work_area_end() - document.work_area_begin();
+    if (!may_replace_frames(*target, frames, document.work_area_begin() + document.frame_base())) return;
+    if (progress_dialog_open()) return;
     const bool is_movie = target->what == save_target::kind::movie;
     show_progress_dialog(
         make_mask_save(document, *target),
