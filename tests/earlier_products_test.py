@@ -176,13 +176,17 @@ class EarlierProducts(ProductTest):
         packed = self.pack("", {"part.bin": inner},
                            values=f"<Value Name='inner/DIR' DataType='value'>{self.target}/part</Value>",
                            changes="<InstallationBinary Alias='inner'>part.bin</InstallationBinary>",
-                           after="<EmbeddedInstall InstallerAlias='inner' Special='AutoNext'/>")
-        done = self.install(packed)
-        self.assertEqual((done.stdout, done.stderr), (success, ""))
-        self.assertEqual((self.target / "part/part").read_text(), "1")
-        self.assertIn("Part", self.registry())
-        self.assertEqual(self.uninstall(), removed)
-        self.assertEqual(self.uninstall(place=self.target / "part"), removed)
+                           dialogs="<Ask><Field Type='Directory' Label='Part'>inner/DIR</Field></Ask>",
+                           after="<EmbeddedInstall InstallerAlias='inner' Special='AutoNext'/><PostInstall Special='AutoNext'/>")
+        place = self.target / "chosen"
+        for words in ("-gui=0", "-configFile=config.xml"):
+            done = subprocess.run([*self.as_root, packed, words, f"-VARIABLE_DIR={self.place}"], input=f"{place}\n", text=True,
+                                  capture_output=True, cwd=self.folder, env=self.environment(), timeout=60)
+            self.assertEqual((done.returncode, done.stderr), (0, ""))
+            self.assertEqual((place / "part").read_text(), "1")
+            self.assertIn("Part", self.registry())
+            self.assertEqual(self.uninstall(), removed)
+            self.assertEqual(self.uninstall(place=place), removed)
         self.assertEqual(self.left(), [])
 
     def test_cleanup(self):

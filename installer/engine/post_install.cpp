@@ -78,19 +78,29 @@ int Installer::writeConfigFile(const char* path)
     if (!path || !mayReplace(path)) return -1;
     PXML tree;
     const int list = tree.insertPath(-1, "DefValues", nullptr, true);
-    const VariableManager::Table table = variables_.copyVariables();
-    for (const auto& slot : table.slots()) {
-        if (!slot.key || !isVariableAllowed(slot.value.name.c_str(), excludeFromAnswers)) continue;
-        const std::string_view text = slot.value.value.view();
-        const int value = tree.insertPath(list, "Value", slot.value.value.c_str(), true);
-        tree.setAttribute(value, "Name", slot.value.name.c_str());
+    const auto add = [&](const std::string& name, std::string_view text) {
+        const int value = tree.insertPath(list, "Value", std::string(text).c_str(), true);
+        tree.setAttribute(value, "Name", name.c_str());
         tree.setAttribute(value, "DataType", "value");
         tree.setAttribute(value, "Literal", "1");
         // An element's text has no blanks at its ends.
-        constexpr const char* blanks = " \t\r\n";
+        constexpr std::string_view blanks = " \t\r\n";
         if (!text.empty() &&
-            (text.find_first_of(blanks) == 0 || text.find_last_of(blanks) == text.size() - 1))
-            tree.setAttribute(value, "Text", slot.value.value.c_str());
+            (blanks.find(text.front()) != blanks.npos || blanks.find(text.back()) != blanks.npos))
+            tree.setAttribute(value, "Text", std::string(text).c_str());
+    };
+    // Pages may also ask for values of the installations inside this one.
+    std::vector<Installer*> owners = {this};
+    for (const auto& embedded : embedded_)
+        owners.push_back(embedded.get());
+    for (Installer* owner : owners) {
+        const std::string prefix = owner == this ? "" : owner->alias_.c_str() + std::string("/");
+        const VariableManager::Table table = owner->variables_.copyVariables();
+        for (const auto& slot : table.slots()) {
+            if (!slot.key || !owner->isVariableAllowed(slot.value.name.c_str(), excludeFromAnswers)) continue;
+            const std::string name = prefix + slot.value.name.c_str();
+            if (isVariableAllowed(name.c_str(), excludeFromAnswers)) add(name, slot.value.value.view());
+        }
     }
     // Some answers are secrets, and in a folder of others a link of this name could lead anywhere.
     const TUtils::CharString written = TUtils::randomName(path, ".tmp");
