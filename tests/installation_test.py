@@ -84,8 +84,11 @@ class Installation(ProductTest):
         conf.write_bytes(new.replace(b"new 2", b"mine"))
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(conf.read_bytes(), old.replace(b"c\r\nd", b"c\r\nnew 1\r\nmine\r\nd"))
+        old += b"\r\nlast"  # as its owner has it, too
         conf.write_bytes(old)
-        self.assertEqual(self.install(packed).stdout, success)
+        for text in (groups, groups.replace("2\nnew 1", "3\nnewer\nnew 1")):
+            packed = self.pack("<FN Dest='[DIR]'>lines</FN>", {"lines": text}, changes=changes)
+            self.assertEqual(self.install(packed).stdout, success)
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(conf.read_bytes(), old)
 

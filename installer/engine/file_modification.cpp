@@ -82,6 +82,14 @@ bool readInsertionGroups(std::string_view source, std::vector<InsertionGroup>& g
     return !groups.empty();
 }
 
+bool removeInsertedLines(const std::string& target, std::string_view source)
+{
+    std::vector<InsertionGroup> groups;
+    FileLineModifier file;
+    return readInsertionGroups(source, groups) && file.open(target) && file.removeInsertions(groups) &&
+           file.save();
+}
+
 bool FileLineModifier::open(const std::string& path)
 {
     FileBytes file;

@@ -104,6 +104,12 @@ void Installer::InstallationRun::readOlderLog()
           ActionKind::firewall, ActionKind::regKey, ActionKind::regVal})
         for (const TUtils::CharString& line : olderLog_[kind])
             actions_.printLine(line.c_str());
+    for (const TUtils::CharString& line : olderLog_[ActionKind::modifyFile]) {
+        const std::string source(line.view().substr(line.view().rfind('\t') + 1));
+        FileBytes groups;
+        if (!InstallerFileUtils::readFileBuf(source.c_str(), groups))
+            olderInsertions_[source] = groups.view();
+    }
 }
 
 void Installer::InstallationRun::keepOlderFiles()

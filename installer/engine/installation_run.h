@@ -83,9 +83,10 @@ class Installer::InstallationRun
     BackupFile backup_;
     std::string actionsPath_, backupPath_; // until they are published
     std::string finalBackupPath_;
-    platform::file backupLock_;    // held while the backup isn't published
-    std::set<std::string> logged_; // files in the new log
-    ParsedActionLog olderLog_;     // of an earlier installation that is still there
+    platform::file backupLock_;                          // held while the backup isn't published
+    std::set<std::string> logged_;                       // files in the new log
+    ParsedActionLog olderLog_;                           // of an earlier installation that is still there
+    std::map<std::string, std::string> olderInsertions_; // by files that new ones may replace
     BackupFile olderBackup_;
     std::unordered_map<std::string, BackupFile::Record> olderRecords_;
     std::set<std::string> replaced_;             // by this run

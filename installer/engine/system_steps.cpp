@@ -1,5 +1,6 @@
 #include "installer/engine/description_element.h"
 #include "installer/engine/environment_script.h"
+#include "installer/engine/file_modification.h"
 #include "installer/engine/installation_run.h"
 #include "installer/engine/path_list.h"
 #include "platform/path.h"
@@ -207,12 +208,14 @@ bool Installer::InstallationRun::modifyFiles()
         // What an earlier installation has added there isn't added again.
         const std::string record = "ADDAFTER\t" + path + "\t" + source;
         const auto& older = olderLog_[ActionKind::modifyFile];
-        if (std::ranges::any_of(older, [&](const auto& line) { return line.view().ends_with(record); }))
-            installer_.undoFileModification(record.c_str(), nullptr);
+        const bool isLogged =
+            std::ranges::any_of(older, [&](const auto& line) { return line.view().ends_with(record); });
+        if (isLogged) removeInsertedLines(path, olderInsertions_[source]);
 
         TUtils::StringBuilder undo;
         bool isChanged = installer_.modifyFileAddAfter(path.c_str(), source.c_str(), &undo, &ui_);
-        if (actions_.addRecord("MODIFYFILE", undo.view()) && isChanged) {
+        // Taken back twice, it would cost the file's owner lines that are the same.
+        if (!(isLogged && isChanged) && actions_.addRecord("MODIFYFILE", undo.view()) && isChanged) {
             installer_.undoFileModification(undo.c_str(), nullptr);
             isChanged = false;
         }
