@@ -1,6 +1,7 @@
 """A product over its earlier version, and others that bring or replace products."""
 
 import os
+import signal
 import subprocess
 
 from harness import main
@@ -86,6 +87,20 @@ class EarlierProducts(ProductTest):
         self.assertEqual((self.place / "a.conf").read_text(), "the user's")
         self.assertEqual((self.target / "app.ini").read_text(), "[S]\nVersion=0\n")
         self.assertEqual((self.target / "host.conf").read_text(), "line\n")
+
+    def test_older_version_returns_when_the_newer_one_is_cancelled(self):
+        (self.target / "host.conf").write_text("line\n")
+        self.assertEqual(self.install(self.version(5, ["both"])).stdout, success)
+        before = self.state()
+        packed = self.version(6, ["both"], dialogs="<Uninstall Special='AutoNext'/><Ask><Field Type='EditBox'>ERROR</Field></Ask>")
+        asking = subprocess.Popen([*self.as_root, packed, "-gui=0"], stdin=subprocess.PIPE, stdout=subprocess.PIPE, env=self.environment())
+        while b"[0]" not in asking.stdout.readline() + asking.stdout.peek():
+            pass
+        self.assertFalse((self.place / "both").exists())
+        asking.send_signal(signal.SIGINT)
+        self.assertNotEqual(asking.wait(60), 0)
+        asking.communicate()
+        self.assertEqual(self.state(), before)
 
     def test_newer_version_goes_on_where_it_was_cut_off(self):
         self.place.mkdir(parents=True)

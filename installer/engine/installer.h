@@ -78,6 +78,8 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     virtual int uninstallPrevious(InstallerUI& ui);
     virtual int revertInstallation(InstallerUI& ui);
     virtual int revertUninstallation(InstallerUI& ui);
+    // When the run has stopped between the end of an earlier version and the beginning of the new one.
+    int revertAbandonedUninstallation();
     virtual int cleanupRemoval(InstallerUI& ui);
     virtual TUtils::ErrorCode installEmbedded(const char* alias, InstallerUI& ui);
     virtual int downloadMaterialLibrary(InstallerUI& ui);
@@ -289,7 +291,8 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     // revert.cpp
     bool backupPreviousInstallation(InstallerUI& ui, const std::string& logPath, SavedProduct& saved);
     std::vector<std::string> filesOfUninstallWildcards(InstallerUI& ui);
-    bool unpackBackup(InstallerUI& ui, const SavedProduct& saved);
+    int restoreSavedProducts(InstallerUI* ui);
+    bool unpackBackup(InstallerUI* ui, const SavedProduct& saved);
     static void removeSavedProduct(const SavedProduct& saved);
 
     // embedded_installations.cpp
@@ -350,6 +353,7 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     bool legacyUninstalled_ = false;              // or found not to be wanted
     bool earlierProductStays_ = false;            // it could not be saved
     std::vector<SavedProduct> savedProducts_;
+    bool isEarlierProductMissing_ = false; // uninstalled, and nothing has taken its place
 
     // Installations inside this one.
     TUtils::CharString alias_; // of an embedded one

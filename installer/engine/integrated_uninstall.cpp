@@ -60,6 +60,7 @@ int Installer::integratedUninstall(Installer& other, InstallerUI& ui, const char
     else
         PConsole::print(log_, "Skipping creation of uninstall backup file for \"%s\"", name);
     if (isThisProduct) runRecords_.hasChangedEntry = true;
+    isEarlierProductMissing_ = isEarlierProductMissing_ || isSaved;
     const int result = other.uninstall(ui, isSaved);
     other.releaseRunData();
     return result;

@@ -202,6 +202,17 @@ int Installer::revertInstallation(InstallerUI& ui)
 int Installer::revertUninstallation(InstallerUI& ui)
 {
     PConsole::print(log_, "Reverting uninstallation");
+    return restoreSavedProducts(&ui);
+}
+
+int Installer::revertAbandonedUninstallation()
+{
+    return isEarlierProductMissing_ ? restoreSavedProducts(nullptr) : 0; // the pages are gone by now
+}
+
+int Installer::restoreSavedProducts(InstallerUI* ui)
+{
+    isEarlierProductMissing_ = false;
     if (savedProducts_.empty()) return 0;
     PConsole::print(log_, "Unpacking backup of previous installation and legacy applications");
     int result = 0;
@@ -209,13 +220,13 @@ int Installer::revertUninstallation(InstallerUI& ui)
         if (unpackBackup(ui, saved)) continue;
         const std::string text = "FAILED to bring all of " + saved.name + " back";
         getErrorSummary()->add(text.c_str());
-        ui.appendLogText(text.c_str(), true);
+        if (ui) ui->appendLogText(text.c_str(), true);
         result = -1;
     }
     return result;
 }
 
-bool Installer::unpackBackup(InstallerUI& ui, const SavedProduct& saved)
+bool Installer::unpackBackup(InstallerUI* ui, const SavedProduct& saved)
 {
     PConsole::print(log_, "Unpacking backup for application: \"%s\"", saved.name.c_str());
     bool done = true;
@@ -226,7 +237,7 @@ bool Installer::unpackBackup(InstallerUI& ui, const SavedProduct& saved)
     }
     BackupFile backup;
     const bool isRestored =
-        backup.openForRead(saved.backupPath.c_str()) == 0 && backup.restore(log_, &ui) == 0 &&
+        backup.openForRead(saved.backupPath.c_str()) == 0 && backup.restore(log_, ui) == 0 &&
         std::ranges::none_of(backup.outcomes(),
                              [](const auto& outcome) { return outcome.second == BackupFile::Outcome::left; });
     backup.close().release();

@@ -123,7 +123,13 @@ int runInstaller(const CmdParamList& parameters, const CommandLineArguments& arg
     const RunIsOn runIsOn(dialogs);
 
     RunContext run{parameters, arguments, log, installer, ui, dialogs};
-    const int result = dialogs.exitCode(ui.runMainLoop([&] { return runInstallerBody(run); }));
+    int result = dialogs.exitCode(ui.runMainLoop([&] { return runInstallerBody(run); }));
+    const DialogRecord* last = installer.getDialog(dialogs.currentDialogId());
+    const bool isAtEnd = dialogs.isFinished() || (last && last->is(specialFinish));
+    if (!isAtEnd && installer.revertAbandonedUninstallation() != 0) {
+        std::fprintf(stderr, "The installed version could not be brought back whole.\n");
+        result = -1;
+    }
     PConsole::print(&log, "(Un)Installation finished (res=%d)", result);
     installer.releaseRunData();
     if (arguments.uninstallApp && !run.uninstallerStarted) platform::signal_event("TavroUninstallerEnd");
