@@ -17,7 +17,7 @@ class EarlierProducts(ProductTest):
         sets = "<FN Dest='[DIR]'>lines</FN>" + "".join(f"<FN Dest='[DIR]' {'BackupExisting=%r' % '1' if 'conf' in name else ''}>{name}</FN>" for name in names)
         return self.pack(
             sets, {name: f"{name} of 3.{minor}" for name in names} | files,
-            product=f"<MajorVersion>3</MajorVersion><MinorVersion>{minor}</MinorVersion>" +
+            product=f"<LegacyApplication>Old P</LegacyApplication><MajorVersion>3</MajorVersion><MinorVersion>{minor}</MinorVersion>" +
                     (f"<MinestVersion>{minest}</MinestVersion>" if minest else ""),
             values="<Value Name='ERROR' DataType='value' Flags='temporary'>0</Value>",
             changes=f"""<InstallerControlVariables>{control}
@@ -68,15 +68,18 @@ class EarlierProducts(ProductTest):
         (self.target / "host.conf").write_text("line\n")
         self.assertEqual(self.install(self.version(5, ["a.conf", "both", "old"])).stdout, success)
         (self.place / "old").chmod(0o640)
+        legacy = self.pack("<FN Dest='[DIR]'>old</FN>", {"old": "1"}, name="Old P", after="<RegisterApplication Special='AutoNext'/>",
+                           changes=f"<Environment><Append VarName='PATH'>{self.target}/old</Append></Environment>")
+        self.assertEqual(self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/legacy", installer=legacy).stdout, success)
         before = self.state()
         size = sum(path.stat().st_size for path in self.place.iterdir()) * 2
         big = os.urandom(size)
         large, over = size * 3 // 4 // 1024, {"control": ""}  # files that are put over the old ones
         for blocks, reason, more in ((large, f"FAILED to Create {self.place}/big", {}),
                                      (large, f"FAILED to Create {self.place}/big", over),
-                                     (100, "ERROR: P could not be saved", {}),
-                                     (100, "ERROR: P could not be saved", over),
-                                     (100, "ERROR: P could not be saved", {"dialogs": "<Uninstall Special='AutoNext'/>"})):
+                                     (100, "P could not be saved", {}),
+                                     (100, "P could not be saved", over),
+                                     (100, "P could not be saved", {"dialogs": "<Uninstall Special='AutoNext'/>"})):
             packed = self.version(6, ["new.conf", "both", "big"], files={"big": big}, **more)
             done = self.run_program(*self.as_root, "bash", "-c", 'ulimit -f "$0"; "$@"', str(blocks), packed, "-auto",
                                     f"-VARIABLE_DIR={self.place}")

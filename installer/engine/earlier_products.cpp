@@ -261,6 +261,7 @@ bool Installer::makeRoom(InstallerUI& ui)
         PConsole::print(log_, "%s", error.what());
     }
     if (!earlierProductStays_) return true;
+    if (isEarlierProductMissing_) restoreSavedProducts(&ui); // others that had gone before
     getErrorSummary()->add(failure.c_str());
     ui.appendLogText(failure.c_str(), true);
     ui.setStatusText("There were errors during the installation.");

@@ -54,7 +54,7 @@ int Installer::integratedUninstall(Installer& other, InstallerUI& ui, const char
         throw InstallerError("ERROR: Unable to copy temporary log file for uninstallation of %s", name);
     readOtherProduct(other, ui, name, log.path);
 
-    const bool isSaved = isThisProduct && (modeFlags_ & initMakeBackup) != 0;
+    const bool isSaved = (modeFlags_ & initMakeBackup) != 0;
     if (isSaved)
         saveOtherProduct(other, ui, name, path);
     else

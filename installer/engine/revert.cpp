@@ -216,9 +216,10 @@ int Installer::restoreSavedProducts(InstallerUI* ui)
     if (savedProducts_.empty()) return 0;
     PConsole::print(log_, "Unpacking backup of previous installation and legacy applications");
     int result = 0;
-    for (const SavedProduct& saved : savedProducts_) {
-        if (unpackBackup(ui, saved)) continue;
-        const std::string text = "FAILED to bring all of " + saved.name + " back";
+    // The last one first: each was saved after those before it had gone.
+    for (auto saved = savedProducts_.rbegin(); saved != savedProducts_.rend(); ++saved) {
+        if (unpackBackup(ui, *saved)) continue;
+        const std::string text = "FAILED to bring all of " + saved->name + " back";
         getErrorSummary()->add(text.c_str());
         if (ui) ui->appendLogText(text.c_str(), true);
         result = -1;
