@@ -36,7 +36,7 @@ void RadioButtonsField::createControls(int x, int y, int& nextId)
 void RadioButtonsField::createOptions(int& nextId)
 {
     if (!isSpecial_) {
-        none_ = new wxRadioButton(owner_.panel(), wxID_ANY, "", {}, {}, wxRB_GROUP);
+        none_ = new wxRadioButton(owner_.panel(), wxID_ANY, "", wxDefaultPosition, wxDefaultSize, wxRB_GROUP);
         none_->Hide();
     }
     TUtils::CharStringArray texts, tips;
@@ -69,7 +69,7 @@ wxSettableControl* RadioButtonsField::createOption(int id, const wxString& text,
     if (size.y <= 0) {
         size = sizeOf(text, font);
         size.y = std::max(px(37), size.y) | 1; // the circle has a middle
-        size.x += px(size.y + 4);
+        size.x += size.y + px(4);
     }
     return new wxSpecialRadioButton(panel, id, text, wxDefaultPosition, size,
                                     {.background = colour(backgroundColour),
