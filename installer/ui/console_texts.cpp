@@ -60,6 +60,7 @@ void ConsoleUI::showLongText(const DialogControlRecord& control)
     if (!isShown || installer_->getVariableManager()->evaluateCondition(control.condition.c_str()) == 0)
         return;
     std::string text = loadPayloadText(*installer_, control.text.c_str());
+    if (text.empty()) return;
     const int width = lineWidth();
     if (style.isMarkdown)
         text = fromMarkdown(text, width);
