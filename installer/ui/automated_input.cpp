@@ -35,9 +35,10 @@ int Automated::askChoice(const char*, int usual, const char*, const char*, Answe
     return usual == 1 ? 1 : 0;
 }
 
-int Automated::askRadio(const char*, int usual, const std::vector<Option>& options)
+int Automated::askRadio(const char*, int usual, const std::vector<Option>& options, bool allowsNone)
 {
     const int count = static_cast<int>(options.size());
+    if (allowsNone && (usual < 0 || usual >= count)) return -1;
     if (usual >= 0 && usual < count && options[static_cast<std::size_t>(usual)].enabled) return usual;
     const auto first = std::ranges::find(options, true, &Option::enabled);
     return first == options.end() ? -1 : static_cast<int>(first - options.begin());

@@ -2,8 +2,10 @@
 
 #include "installer/payload/installer_files.h"
 #include "utility/path.h"
+#include "utility/same_text.h"
 #include "utility/split_text.h"
 
+#include <algorithm>
 #include <charconv>
 
 namespace {
@@ -77,21 +79,26 @@ void askCheckBox(const Field& field)
 
 void askRadioButtons(const Field& field)
 {
-    TUtils::CharStringArray texts, descriptions, conditions;
+    TUtils::CharStringArray texts, descriptions, conditions, styles;
     TUtils::splitString(field.record.content.c_str(), ';', texts);
-    TUtils::splitString(field.record.description.c_str(), ';', descriptions);
+    TUtils::splitString(field.record.description.c_str(), ';', descriptions, TUtils::splitKeepEmpty);
     TUtils::splitString(field.record.enable.c_str(), '|', conditions);
+    TUtils::splitString(field.record.style.c_str(), ';', styles);
+    const int described = descriptions.length() - field.record.description.view().ends_with(';');
     std::vector<InputProvider::Option> options;
     for (int i = 0; i < texts.length(); ++i) {
         std::string text(field.variables.expandToString(texts[i].c_str()).view());
-        if (i < descriptions.length() && texts.length() >= descriptions.length())
+        if (i < described && described <= texts.length() && !descriptions[i].empty())
             text += ": " + std::string(descriptions[i].view());
         const bool enabled =
             i >= conditions.length() || field.variables.evaluateCondition(conditions[i].c_str()) != 0;
         options.push_back({std::move(text), enabled});
     }
     if (options.empty()) return;
-    const int answer = field.input.askRadio(field.label(), field.number(), options);
+    const bool allowsNone = std::ranges::any_of(styles, [](const TUtils::CharString& style) {
+        return TUtils::sameIgnoringCase(style.view(), "allow_empty");
+    });
+    const int answer = field.input.askRadio(field.label(), field.number(), options, allowsNone);
     if (answer >= 0) field.store(std::to_string(answer));
 }
 

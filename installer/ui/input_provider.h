@@ -29,7 +29,9 @@ class InputProvider
         std::string text;
         bool enabled = true;
     };
-    virtual int askRadio(const char* question, int usual, const std::vector<Option>& options) = 0;
+    // The option's number, -1 when cancelled or, if the question allows that, for none.
+    virtual int askRadio(const char* question, int usual, const std::vector<Option>& options,
+                         bool allowsNone) = 0;
     virtual void showText(const char* text) = 0;
     virtual void waitForEnter(const char*) {}
     virtual void finish(bool) {} // true after a failure
@@ -47,7 +49,8 @@ class User : public InputProvider
     bool askText(const TextQuestion& question, std::string& answer) override;
     int askChoice(const char* question, int usual, const char* first, const char* second,
                   AnswerMatch match) override;
-    int askRadio(const char* question, int usual, const std::vector<Option>& options) override;
+    int askRadio(const char* question, int usual, const std::vector<Option>& options,
+                 bool allowsNone) override;
     void showText(const char* text) override;
     void waitForEnter(const char* text) override;
     bool canAnswerAgain() override;
@@ -72,7 +75,8 @@ class Automated : public InputProvider
     bool askText(const TextQuestion& question, std::string& answer) override;
     int askChoice(const char* question, int usual, const char* first, const char* second,
                   AnswerMatch match) override;
-    int askRadio(const char* question, int usual, const std::vector<Option>& options) override;
+    int askRadio(const char* question, int usual, const std::vector<Option>& options,
+                 bool allowsNone) override;
     void showText(const char* text) override;
     void finish(bool failed) override;
 

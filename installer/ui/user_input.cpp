@@ -77,7 +77,7 @@ int User::askChoice(const char* question, int usual, const char* first, const ch
     }
 }
 
-int User::askRadio(const char* question, int usual, const std::vector<Option>& options)
+int User::askRadio(const char* question, int usual, const std::vector<Option>& options, bool allowsNone)
 {
     const int count = static_cast<int>(options.size());
     const auto isEnabled = [&](int i) {
@@ -94,7 +94,7 @@ int User::askRadio(const char* question, int usual, const std::vector<Option>& o
         const bool isAnswered = readLine(line);
         if (cancelled_) return -1;
         if (line.empty()) {
-            if (hasUsual) return usual;
+            if (hasUsual || allowsNone) return hasUsual ? usual : -1;
             if (isAnswered) continue;
             cancelled_ = true;
             return -1;
