@@ -7,6 +7,7 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -183,6 +184,26 @@ TEST(ReplaceFile, ReplacesWholeAndKeepsModeAndLinks)
 
     EXPECT_EQ(replace_file(scratch / "fresh", "first"), 0);
     EXPECT_EQ(names_in(scratch.path()), (std::vector<std::string>{"fresh", "link.txt", "real.txt"}));
+}
+
+TEST(ReplaceFile, KeepsRightsOfSingleUsers)
+{
+    scratch_folder scratch;
+    const std::string path = scratch.write("a", "old");
+    // rw for its owner, r for user 65534, nothing for others
+    const std::uint32_t all = 0xffffffff;
+    const struct {
+        std::uint16_t tag, rights;
+        std::uint32_t id;
+    } entries[] = {{1, 6, all}, {2, 4, 65534}, {4, 0, all}, {16, 4, all}, {32, 0, all}};
+    std::string list("\2\0\0\0", 4);
+    list.append(reinterpret_cast<const char*>(entries), sizeof entries);
+    const char* name = "system.posix_acl_access";
+    if (setxattr(path.c_str(), name, list.data(), list.size(), 0) != 0) GTEST_SKIP() << "not on this disk";
+    EXPECT_EQ(replace_file(path, "new"), 0);
+    std::string kept(100, '\0');
+    const ssize_t size = getxattr(path.c_str(), name, kept.data(), kept.size());
+    EXPECT_EQ(kept.substr(0, static_cast<std::size_t>(std::max<ssize_t>(size, 0))), list);
 }
 
 TEST(ReplaceFile, FollowsNoStrangerInASharedFolder)

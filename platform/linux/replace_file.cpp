@@ -8,6 +8,7 @@
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -107,6 +108,17 @@ int open_temporary(const std::string& target, open_mode mode, std::string& path,
     return 0;
 }
 
+// Other users and groups may have rights of their own. After the mode, which would change them.
+void copy_access_list(const std::string& from, const std::string& to)
+{
+    constexpr const char* name = "system.posix_acl_access";
+    char list[4096];
+    const ssize_t size = getxattr(from.c_str(), name, list, sizeof list);
+    const int error = size > 0 ? setxattr(to.c_str(), name, list, static_cast<std::size_t>(size), 0)
+                               : removexattr(to.c_str(), name); // what its folder gives to new files
+    if (error != 0) errno = 0;                                  // not every disk has such lists
+}
+
 // Programs that write /dev/stdout mean the open file behind it, whatever it is called.
 bool is_descriptor(const std::string& native)
 {
@@ -167,6 +179,7 @@ int file_replacement::commit()
             // Only root may give a file away; the mode comes second because a new owner clears parts of it.
             if (chown(temporary_.c_str(), old.st_uid, old.st_gid) != 0) errno = 0;
             chmod(temporary_.c_str(), old.st_mode & 07777);
+            copy_access_list(target_, temporary_);
         }
         if (rename(temporary_.c_str(), target_.c_str()) != 0) error_ = errno;
     }
@@ -227,7 +240,10 @@ int staged_file::commit(bool flush)
     const int closed = file_.close();
     if (error_ == 0) error_ = closed;
     if (error_ == 0 && !private_ && !is_of_stranger(target_)) {
-        if (const auto old = examine_access(target_)) set_access(temporary_, *old);
+        if (const auto old = examine_access(target_)) {
+            set_access(temporary_, *old);
+            copy_access_list(target_, temporary_);
+        }
     }
     if (error_ == 0 && rename(temporary_.c_str(), target_.c_str()) != 0) error_ = errno;
     const int result = error_;
