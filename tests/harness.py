@@ -183,6 +183,15 @@ class Program:
         """The exit status, once the program has ended."""
         return self.process.wait(seconds)
 
+    def press_until_end(self, window, key):
+        """For the key that closes the last page, whenever that comes. Returns the exit status."""
+        def has_ended():
+            if self.process.poll() is None:
+                window.key(key)
+            return self.process.poll() is not None
+        wait_for(has_ended, "end")
+        return self.process.returncode
+
     def end(self):
         if self.process.poll() is None:
             self.process.kill()
@@ -305,7 +314,7 @@ class InstallerWindowTest(InstallerTest, ScreenTest):
             shown.update({point: picture.pixel(*point) for point in points})
             return shown == points
         try:
-            wait_for(is_shown, "colours", 10)
+            wait_for(is_shown, "colours")
         except AssertionError:
             self.assertEqual(shown, points)
 

@@ -26,9 +26,8 @@ class Fields(InstallerWindowTest):
         """Goes on from the first page to the end, and returns what the variables were."""
         window.key("alt+n")
         log = self.folder / folder / "log"
-        wait_for(lambda: log.exists() and "tool" in log.read_text(), "installation", 10)
-        window.key("alt+n")
-        self.assertEqual(self.installer.wait(), 0)
+        wait_for(lambda: log.exists() and "tool" in log.read_text(), "installation")
+        self.assertEqual(self.installer.press_until_end(window, "alt+n"), 0)
         return dict(line.split("\t")[1:] for line in log.read_text().splitlines() if line.startswith("VAR\t"))
 
     def test_everything_by_keyboard(self):

@@ -40,7 +40,7 @@ class InstallerWindow(InstallerWindowTest):
           <Third Special="Finish" w="500" h="200">{buttons}</Third>""")
         frames = []
         for size in ((760, 520), (400, 300), (500, 200)):
-            wait_for(lambda: window.size == size, f"page of {size}, but {window.size}", 5)
+            wait_for(lambda: window.size == size, f"page of {size}, but {window.size}")
             frames.append(window.tool("xprop -id WINDOW _MOTIF_WM_HINTS"))
             window.key("alt+n")
         self.assertEqual(self.installer.wait(), 0)
@@ -63,7 +63,7 @@ class InstallerWindow(InstallerWindowTest):
         for start in ((500, 300), (20, 110)):
             x, y = place()
             window.tool("xdotool mousemove --window WINDOW {} {} mousedown 1 mousemove_relative 40 30 mouseup 1".format(*start))
-            wait_for(lambda: place() == [x + 40, y + 30], "move", 5)
+            wait_for(lambda: place() == [x + 40, y + 30], "move")
 
     def test_exit_confirmation(self):
         confirmation = """<ExitConfirmation><Button Action="ReturnFromExit" x="10" y="10">&amp;Return</Button>
@@ -146,11 +146,7 @@ class InstallerWindow(InstallerWindowTest):
         self.still_picture(window)
         self.expect(window, p15_105=(64, 80, 96), p15_205=(16, 32, 48))
         running.kill()
-        def passed():
-            window.key("alt+n")
-            return self.installer.process.poll() is not None
-        wait_for(passed, "end")
-        self.assertEqual(self.installer.wait(), 0)
+        self.assertEqual(self.installer.press_until_end(window, "alt+n"), 0)
 
     def test_what_a_button_sets_counts(self):
         """Not what was typed before it."""
@@ -169,12 +165,7 @@ class InstallerWindow(InstallerWindowTest):
         self.installer = self.start_installer(f"-VARIABLE_DIR={place}", installer=programs.parent / "sample_products" / "a")
         window = self.installer.window("Sample Product A")
         window.key("Return", "shift+Tab", "space", "Return", "alt+n", "alt+i")  # faster than the pages come
-        def ended(key):
-            if self.installer.process.poll() is None:
-                window.key(key)
-            return self.installer.process.poll() is not None
-        wait_for(lambda: ended("alt+f"), "end")
-        self.assertEqual(self.installer.wait(), 0)
+        self.assertEqual(self.installer.press_until_end(window, "alt+f"), 0)
         self.assertTrue((place / "product-a").exists())
 
         self.installer = self.start_installer(f"-uninstall={place}/install.log", "-uninstallApp=Sample Product A",
@@ -183,8 +174,7 @@ class InstallerWindow(InstallerWindowTest):
             return self.screen.tool("xdotool search --onlyvisible --name 'Sample Product A'")
         window = Window(self.screen, wait_for(window_of_copy, "window").split()[0])
         window.key("alt+r")
-        wait_for(lambda: ended("alt+f"), "end")
-        self.assertEqual(self.installer.wait(), 0)
+        self.assertEqual(self.installer.press_until_end(window, "alt+f"), 0)
         self.assertFalse(place.exists())
 
 
