@@ -63,10 +63,8 @@ MainFrame::MainFrame(WxGUI& ui, Installer& installer, wxSize pageSize, bool hasC
         poll();
         ui_.processEventsUnlessBusy();
     });
-    for (wxWindow* window : {static_cast<wxWindow*>(this), static_cast<wxWindow*>(panel_)}) {
-        window->Bind(wxEVT_NAVIGATION_KEY, &MainFrame::onNavigationKey, this);
+    for (wxWindow* window : {static_cast<wxWindow*>(this), static_cast<wxWindow*>(panel_)})
         bindDragHandlers(window);
-    }
     panel_->Bind(wxEVT_MOTION, &MainFrame::onDrag, this);
     panel_->Bind(wxEVT_LEFT_UP, &MainFrame::onDrag, this);
     panel_->Bind(wxEVT_MOUSE_CAPTURE_LOST, [](wxMouseCaptureLostEvent&) {}); // it just ends

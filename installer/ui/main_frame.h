@@ -82,7 +82,6 @@ class MainFrame : public wxFrame
     void buildAccelerators();
     void focusDefaultButton(bool force = false);
     void forgetFocus(); // of the page that is left
-    void onTaskListFocus(wxFocusEvent& event);
 
     ShownPage page;
     std::vector<PageControl> retained; // by the next sub-dialog
@@ -99,7 +98,6 @@ class MainFrame : public wxFrame
     void onButtonPress(int id);
     void onReturn();
     void onAltKey();
-    void onNavigationKey(wxNavigationKeyEvent& event);
     void onDrag(wxMouseEvent& event);
     void keepFocus();
     void onClose(wxCloseEvent& event);
@@ -115,7 +113,6 @@ class MainFrame : public wxFrame
 
     int defaultButton_ = 100;
     bool returnMovesFocus_ = false;
-    bool tabForward_ = true;
     bool altDown_ = false;
     wxWeakRef<wxWindow> refocused_; // after an update of the page
 

@@ -86,19 +86,3 @@ void MainFrame::onAltKey()
     event.SetEventObject(button->window);
     wxPostEvent(button->window, event);
 }
-
-void MainFrame::onNavigationKey(wxNavigationKeyEvent& event)
-{
-    tabForward_ = event.GetDirection();
-    event.Skip();
-}
-
-// Nothing can be chosen there: Tab goes past it.
-void MainFrame::onTaskListFocus(wxFocusEvent& event)
-{
-    wxWindow* list = static_cast<wxWindow*>(event.GetEventObject());
-    CallAfter([this, list = wxWeakRef<wxWindow>(list)] {
-        if (list && list->IsDescendant(panel_))
-            list->Navigate(tabForward_ ? wxNavigationKeyEvent::IsForward : wxNavigationKeyEvent::IsBackward);
-    });
-}

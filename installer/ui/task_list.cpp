@@ -9,6 +9,12 @@
 
 namespace {
 
+// Nothing can be chosen there: Tab goes past it.
+struct UnfocusedList : wxListCtrl {
+    using wxListCtrl::wxListCtrl;
+    bool AcceptsFocusFromKeyboard() const override { return false; }
+};
+
 // "size=24", "width=24;height=16"
 wxSize iconSize(const char* details)
 {
@@ -58,12 +64,11 @@ wxColour taskColour(Installer& installer, int state)
 
 wxWindow* createTaskList(MainFrame& frame, const DialogControlRecord& record, const PageControl& control)
 {
-    auto* list = new wxListCtrl(frame.panel(), control.id, wxPoint(control.x, control.y),
-                                wxSize(control.width, control.height),
-                                wxLC_REPORT | wxLC_NO_HEADER | wxLC_ALIGN_LEFT | wxBORDER_NONE);
+    auto* list = new UnfocusedList(frame.panel(), control.id, wxPoint(control.x, control.y),
+                                   wxSize(control.width, control.height),
+                                   wxLC_REPORT | wxLC_NO_HEADER | wxLC_ALIGN_LEFT | wxBORDER_NONE);
     // The rows are a window of their own in there.
     for (wxWindow* window : {static_cast<wxWindow*>(list), list->GetMainWindowOfCompositeControl()}) {
-        window->Bind(wxEVT_SET_FOCUS, &MainFrame::onTaskListFocus, &frame);
         for (const auto& type :
              {wxEVT_MOTION, wxEVT_ENTER_WINDOW, wxEVT_LEAVE_WINDOW, wxEVT_MOUSEWHEEL, wxEVT_LEFT_DOWN,
               wxEVT_LEFT_UP, wxEVT_LEFT_DCLICK, wxEVT_MIDDLE_DOWN, wxEVT_MIDDLE_UP, wxEVT_MIDDLE_DCLICK,
