@@ -93,6 +93,11 @@ bool image_widget::handle_event(QEvent& event)
     case QEvent::MouseMove:
         client.mouse_move(position_of(static_cast<QMouseEvent&>(event)));
         break;
+    case QEvent::Enter: { // a pointer that rests at once sends no move
+        const QPoint at = static_cast<QEnterEvent&>(event).pos();
+        client.mouse_move({at.x(), at.y()});
+        break;
+    }
     case QEvent::Wheel:
         send_wheel(client, static_cast<QWheelEvent&>(event));
         break;
