@@ -49,9 +49,9 @@ class Movies(PlayerTest):
         self.assertIn("(108,255,0", color)
 
     def test_what_is_no_movie(self):
-        text = self.file("text.txt", "cp /etc/services")
-        done = self.run_player(text, "--exit")
-        self.assertEqual(done.stderr.count("\n"), 1, done.stderr)
+        for name in "text.txt", "text.wav":
+            done = self.run_player(self.file(name, "cp /etc/services"), "--exit")
+            self.assertEqual(done.stderr.count("\n"), 1, done.stderr)
 
     def test_quicktime_programs_are_there(self):
         for name in ("qt_read.exe", "qt_write.exe"):

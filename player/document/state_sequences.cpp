@@ -2,6 +2,7 @@
 #include "player/document/sequence_pattern.h"
 #include "player/document/state.h"
 
+#include "player/base/command_messages.h"
 #include "player/base/paths.h"
 #include "player/base/text.h"
 #include "player/base/usage.h"
@@ -10,6 +11,20 @@
 #include <algorithm>
 
 namespace jiv {
+
+// Some movies are called ".wav" too. When nothing reads the file, what is wrong with its sound says why.
+static bool open_sound_or_movie(track_info& layer, const std::string& path, std::int32_t rate)
+{
+    std::string fault;
+    {
+        const command_messages_kept told;
+        if (open_reader_source(layer, ti_source_type::wave, path, rate)) return true;
+        fault = told.lines;
+        if (open_reader_source(layer, ti_source_type::ffmpeg, path, rate)) return true;
+    }
+    command_printf("%s", fault.c_str());
+    return false;
+}
 
 // Pictures that don't move show for a second.
 int state::still_length() const
@@ -45,7 +60,7 @@ bool state::open_layer_source(const std::string& path, bool single_image, track_
     if (extension == ".zplcomp") return false;
     for (const reader& entry : readers)
         if (extension == entry.extension) return open_reader_source(layer, entry.kind, path, fpcs_);
-    if (extension == ".wav" && open_reader_source(layer, ti_source_type::wave, path, fpcs_)) return true;
+    if (extension == ".wav") return open_sound_or_movie(layer, path, fpcs_);
     return open_reader_source(layer, ti_source_type::ffmpeg, path, fpcs_);
 }
 
