@@ -143,10 +143,19 @@ bool FileLineModifier::applyInsertions(const std::vector<InsertionGroup>& groups
 
 bool FileLineModifier::removeInsertions(const std::vector<InsertionGroup>& groups)
 {
-    return walk(groups, [](const auto& lines, std::size_t& at, const auto& group, std::string& result) {
+    return walk(groups, [&](const auto& lines, std::size_t& at, const auto& group, std::string& result) {
         const std::size_t count = group.inserted.size();
         if (count == 0) return true;
         if (count > lines.size() - at) return false;
+        // Another product may have added its lines behind the same anchor since then.
+        const bool isLast = &group == &groups.back();
+        std::size_t place = at;
+        while (place < lines.size() && !standsAt(lines, place, group.inserted) &&
+               (isLast || !standsAt(lines, place, (&group + 1)->anchor)))
+            ++place;
+        if (standsAt(lines, place, group.inserted))
+            for (; at < place; ++at)
+                result.append(lines[at].text).append(lines[at].end);
         const bool isUnchanged = standsAt(lines, at, group.inserted);
         if (isUnchanged && lines[at + count - 1].end.empty() && at > 0)
             result.resize(result.size() - lines[at - 1].end.size()); // the anchor ended the file

@@ -34,6 +34,15 @@ TEST(FileModification, InsertsAndTakesBack)
     FileLineModifier other(wide);
     EXPECT_FALSE(other.applyInsertions({{{}, {"new"}}}));
     EXPECT_EQ(other.text(), wide);
+    const std::vector<InsertionGroup> first = {{{"a"}, {"1"}}, {{"b"}, {"2"}}},
+                                      second = {{{"a"}, {"3", "4"}}, {{"b"}, {"5"}}};
+    FileLineModifier shared("a\nb");
+    shared.applyInsertions(first);
+    shared.applyInsertions(second);
+    EXPECT_TRUE(shared.removeInsertions(first));
+    EXPECT_EQ(shared.text(), "a\n3\n4\nb\n5");
+    shared.removeInsertions(second);
+    EXPECT_EQ(shared.text(), "a\nb");
     FileLineModifier edited("a\nb\nnew 1\nmine\nc\nlast\n");
     edited.removeInsertions(groups);
     EXPECT_EQ(edited.text(), "a\nb\nnew 1\nmine\nc\n");
