@@ -39,6 +39,7 @@ float constant_rate_factor(int quality)
 AVPixelFormat format_for(const AVCodec& codec)
 {
     if (codec.id == AV_CODEC_ID_MJPEG) return AV_PIX_FMT_YUVJ422P;
+    if (codec.id == AV_CODEC_ID_RAWVIDEO) return AV_PIX_FMT_RGB24; // takes all, players don't
     if (!codec.pix_fmts) return AV_PIX_FMT_YUV420P;
     for (const AVPixelFormat wanted :
          {AV_PIX_FMT_RGB24, AV_PIX_FMT_YUV420P, AV_PIX_FMT_YUV422P10, AV_PIX_FMT_YUV422P})
@@ -107,12 +108,19 @@ int movie_writer::open_encoder(const movie_settings& settings)
     if (settings.codec == AV_CODEC_ID_H264 || settings.codec == AV_CODEC_ID_HEVC) encoder.max_b_frames = 3;
     encoder.thread_count = 0;
     encoder.pix_fmt = format_for(*codec);
-    // Others guess the colours by the picture's size if it isn't said.
-    encoder.colorspace = encoder.pix_fmt == AV_PIX_FMT_RGB24 ? AVCOL_SPC_RGB : AVCOL_SPC_SMPTE170M;
-    encoder.color_range = encoder.pix_fmt == AV_PIX_FMT_RGB24 || encoder.pix_fmt == AV_PIX_FMT_YUVJ422P
-                              ? AVCOL_RANGE_JPEG
-                              : AVCOL_RANGE_MPEG;
+    if (encoder.pix_fmt == AV_PIX_FMT_RGB24) {
+        encoder.colorspace = AVCOL_SPC_RGB;
+        encoder.color_range = AVCOL_RANGE_JPEG;
+    } else {
+        // Others guess the colours by the picture's size if it isn't said, and QuickTime files only say all
+        // or nothing.
+        encoder.colorspace = AVCOL_SPC_SMPTE170M;
+        encoder.color_primaries = AVCOL_PRI_BT709;
+        encoder.color_trc = AVCOL_TRC_IEC61966_2_1;
+        encoder.color_range = encoder.pix_fmt == AV_PIX_FMT_YUVJ422P ? AVCOL_RANGE_JPEG : AVCOL_RANGE_MPEG;
+    }
     if (output_->oformat->flags & AVFMT_GLOBALHEADER) encoder.flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
+    av_opt_set(encoder.priv_data, "x265-params", "log-level=none", 0); // it has a log of its own
     av_opt_set_double(encoder.priv_data, "crf", constant_rate_factor(settings.quality), 0);
     if (settings.codec == AV_CODEC_ID_MJPEG) {
         encoder.flags |= AV_CODEC_FLAG_QSCALE;
@@ -138,7 +146,13 @@ int movie_writer::begin(const std::string& path, const movie_settings& settings)
 
     movie_settings own = settings;
     if (own.codec == AV_CODEC_ID_NONE) own.codec = format->video_codec;
-    if (result = open_encoder(own); result < 0) return result;
+    result = open_encoder(own);
+    if (result < 0 && (own.width % 2 || own.height % 2)) { // some encoders have even sizes only
+        own.width -= own.width % 2;
+        own.height -= own.height % 2;
+        result = open_encoder(own);
+    }
+    if (result < 0) return result;
     stream_ = avformat_new_stream(output, nullptr);
     if (!stream_) return AVERROR(ENOMEM);
     stream_->time_base = encoder_->time_base;
@@ -198,6 +212,10 @@ int movie_writer::write_frame(const img::image& frame)
     picture->width = encoder_->width;
     picture->height = encoder_->height;
     picture->pts = frames_++;
+    picture->colorspace = encoder_->colorspace; // some encoders look here
+    picture->color_primaries = encoder_->color_primaries;
+    picture->color_trc = encoder_->color_trc;
+    picture->color_range = encoder_->color_range;
     if (note(av_frame_get_buffer(picture.get(), 0)) || note(convert(frame, *picture))) return error_;
     return encode(picture.get());
 }

@@ -110,8 +110,8 @@ TEST(movies, colours_are_those_that_the_file_tells_of)
     for (const char* option : options) {
         const std::string path = scratch / "movie.mkv";
         const std::string command =
-            std::string("ffmpeg -nostdin -v error -y -f lavfi -i color=0xC86428:s=64x48 -frames:v 3 ") + option +
-            " -c:v libx264 -qp 4 " + path;
+            std::string("ffmpeg -nostdin -v error -y -f lavfi -i color=0xC86428:s=64x48 -frames:v 3 ") +
+            option + " -c:v libx264 -qp 4 " + path;
         ASSERT_EQ(std::system(command.c_str()), 0) << command;
         int error = 0;
         const auto movie = ffmpeg_context::open(path, error);
@@ -200,6 +200,27 @@ TEST(movie_writing, files_hold_every_frame_at_its_time)
         EXPECT_NEAR(movie->frame_rate(), c.exact, 0.01) << c.format;
         for (const int frame : {29, 0, 13})
             EXPECT_NEAR(grey_of(*movie, frame), frame * 8, 5) << c.format << " frame " << frame;
+    }
+}
+
+TEST(movie_writing, quicktime_files_open_elsewhere_whatever_the_codec)
+{
+    const scratch_folder scratch;
+    for (const std::string codec : {"avc1", "apch", "raw ", "v210"}) {
+        std::uint32_t code = 0;
+        for (const char c : codec)
+            code = code << 8 | static_cast<unsigned char>(c);
+        const std::string path = scratch / "movie.mov";
+        int error = 0;
+        const auto writer = ffmpeg_save_context::open_quicktime(path, code, 65, 49, 2500, 90, error);
+        ASSERT_TRUE(writer) << codec << ": " << ffmpeg_error_text(error);
+        for (int i = 0; i < 3; i++)
+            ASSERT_EQ(writer->write_frame(grey_picture(65, 49, 100 + i * 20)), 0);
+        ASSERT_EQ(writer->close(), 0);
+        EXPECT_EQ(scratch.read("movie.mov").find("colr") == std::string::npos, codec == "raw ") << codec;
+        const auto movie = ffmpeg_context::open(path, error);
+        ASSERT_TRUE(movie && movie->frame_count() == 3) << codec;
+        EXPECT_NEAR(grey_of(*movie, 2), 140, 3) << codec;
     }
 }
 
