@@ -69,7 +69,7 @@ class InstallerWindow(InstallerWindowTest):
         confirmation = """<ExitConfirmation><Button Action="ReturnFromExit" x="10" y="10">&amp;Return</Button>
           <Button Action="ExitConfirmed" x="100" y="10" Condition="'[STAYS]'=='1'">&amp;Exit</Button></ExitConfirmation>"""
         values = "<DefValues><Value Name='STAYS' DataType='value'>0</Value></DefValues>"
-        window = self.start(f"""<First>{buttons}<Button x="10" y="100" Action="[STAYS]='1'">&amp;Stay</Button>
+        window = self.start(f"""<First>{buttons}<Button x="10" y="100" Action="[STAYS]='1'">&amp;Übrig</Button>
           <Button x="10" y="150" Condition="'[STAYS]'=='2'">Hidden</Button></First>""", theme + confirmation + values)
         self.still_picture(window)
         button, nothing = (64, 80, 96), (16, 32, 48)
@@ -80,7 +80,7 @@ class InstallerWindow(InstallerWindowTest):
         window.key("alt+e")  # its condition doesn't hold
         window.key("alt+r")
         self.expect(window, **page)
-        window.key("alt+s", "alt+e", "alt+e")
+        window.key("alt+udiaeresis", "alt+e", "alt+e")
         self.assertEqual(self.installer.wait(), 1)
 
     def test_what_cannot_begin_says_so(self):

@@ -52,6 +52,7 @@ MainFrame::MainFrame(WxGUI& ui, Installer& installer, wxSize pageSize, bool hasC
 
     for (const auto& type : {wxEVT_BUTTON, wxEVT_CHECKBOX, wxEVT_RADIOBUTTON, wxEVT_MENU})
         Bind(type, &MainFrame::onCommand, this);
+    Bind(wxEVT_CHAR_HOOK, &MainFrame::onCharHook, this);
     Bind(wxEVT_CLOSE_WINDOW, &MainFrame::onClose, this);
     Bind(wxEVT_IDLE, [this](wxIdleEvent& event) {
         event.Skip();

@@ -96,6 +96,7 @@ class MainFrame : public wxFrame
     const PageButton* findButton(int id);
     void onCommand(wxCommandEvent& event);
     void onButtonPress(int id);
+    void onCharHook(wxKeyEvent& event);
     void onReturn();
     void onAltKey();
     void onDrag(wxMouseEvent& event);

@@ -2,10 +2,23 @@
 #include "installer/ui/wx_gui.h"
 #include "installer/ui/wx_text.h"
 
+#include <glib.h>
 #include <wx/accel.h>
 #include <wx/toplevel.h>
 
 // Keys that work everywhere on the page, and where the focus goes.
+
+namespace {
+
+// The capital of the letter behind a label's '&', 0 without one.
+gunichar mnemonicOf(const PageButton& button)
+{
+    const wxString label = toWx(button.record.label.view());
+    const std::size_t mark = label.find('&');
+    return mark == wxString::npos || mark + 1 >= label.size() ? 0 : g_unichar_toupper(label[mark + 1]);
+}
+
+} // namespace
 
 void MainFrame::buildAccelerators()
 {
@@ -15,19 +28,32 @@ void MainFrame::buildAccelerators()
                                                {wxACCEL_ALT, WXK_ALT, altCommand}};
     for (const PageContent* part : page.parts()) {
         for (const PageButton& button : part->buttons) {
-            const wxString label = toWx(button.record.label.view());
-            const std::size_t mark = label.find('&');
-            if (mark == wxString::npos || mark + 1 >= label.size()) continue;
-            const int key = wxToupper(static_cast<wchar_t>(label[mark + 1]));
-            entries.emplace_back(wxACCEL_ALT, key, button.id);
+            const int key = static_cast<int>(mnemonicOf(button));
+            if (key > 0) entries.emplace_back(wxACCEL_ALT, key, button.id);
         }
     }
     SetAcceleratorTable({static_cast<int>(entries.size()), entries.data()});
 }
 
+// The toolkit's table finds only keys that are in ASCII.
+void MainFrame::onCharHook(wxKeyEvent& event)
+{
+    event.Skip();
+    const gunichar key = g_unichar_toupper(event.GetUnicodeKey());
+    if (!installer_.isThemeApplied() || event.GetModifiers() != wxMOD_ALT || key < 128) return;
+    for (const PageContent* part : page.parts()) {
+        for (const PageButton& button : part->buttons) {
+            if (mnemonicOf(button) != key) continue;
+            event.Skip(false);
+            return onButtonPress(button.id);
+        }
+    }
+}
+
 void MainFrame::focusDefaultButton(bool force)
 {
-    panel_->OnInternalIdle(); // puts the page's controls in order for Tab, which may have been pressed already
+    panel_
+        ->OnInternalIdle(); // puts the page's controls in order for Tab, which may have been pressed already
     if (!force && !IsActive()) return;
     const auto takesFocus = [](const wxWindow* window) {
         return window && window->IsShown() && window->IsThisEnabled();
