@@ -207,6 +207,21 @@ class EarlierProducts(ProductTest):
             self.assertEqual(self.uninstall(place=place), removed)
         self.assertEqual(self.left(), [])
 
+    def test_product_inside_another_one_goes_back_by_itself(self):
+        part = self.target / "part"
+        for size, blocks in ((1, "unlimited"), (8 << 20, "7000")):
+            inner = self.pack("<FN Dest='[DIR]'>big</FN><FN Dest='[DIR]'>part</FN>", {"part": str(size), "big": os.urandom(size)},
+                              name="Part", archive=True).read_bytes()
+            packed = self.pack("", {"part.bin": inner}, changes="<InstallationBinary Alias='inner'>part.bin</InstallationBinary>",
+                               values=f"<Value Name='inner/DIR' DataType='value'>{part}</Value>",
+                               after="<EmbeddedInstall InstallerAlias='inner' Special='AutoNext'/>")
+            before = {path: path.read_bytes() for path in part.rglob("*")}
+            done = self.run_program(*self.as_root, "bash", "-c", 'ulimit -f "$0"; "$@"', blocks, packed, "-auto", f"-VARIABLE_DIR={self.place}")
+            self.assertEqual(done.returncode == 0, size == 1, done.stderr)
+        self.assertIn(f"FAILED to Overwrite {part}/big", done.stderr)
+        self.assertEqual({path: path.read_bytes() for path in part.rglob("*")}, before)
+        self.assertEqual(os.listdir(self.folder / "temporary"), [])
+
     def test_cleanup(self):
         left = [self.target / name for name in ("cache", "kept", "data/x")]
         (self.target / "data").mkdir()

@@ -58,7 +58,8 @@ ErrorCode Installer::createEmbeddedInstaller(const InstallationRecord& record, b
     embedded->machineWide_ = elevated;
     const char* alias = record.alias.c_str();
     if (auto error = embedded->variables_.init(alias, embedded.get(), log_)) return error;
-    if (auto error = embedded->init(payloadPath_.c_str(), record.offset, 0, PayloadKind::archive))
+    if (auto error = embedded->init(payloadPath_.c_str(), record.offset, modeFlags_ & initMakeBackup,
+                                    PayloadKind::archive))
         return error;
     if (auto error = embedded->loadRemainingPayload()) return error;
     if (auto error = embedded->readEmbeddedDescription()) return error;
@@ -110,8 +111,12 @@ ErrorCode Installer::installEmbedded(const char* alias, InstallerUI& ui)
             return ErrorCode::make(here, -1, "Could not find embedded installer with alias \"%s\"", alias);
         Installer& embedded = *embedded_[static_cast<std::size_t>(index)];
         embedded.setOperationReport(getErrorSummary());
-        if (embedded.install(ui) != 0)
+        if (embedded.install(ui) != 0) {
+            // The version that was there comes back. No page of ours could do that.
+            if (!embedded.savedProducts_.empty()) embedded.revertInstallation(ui);
+            embedded.removeSavedProducts();
             return ErrorCode::make(here, -1, "Problem with installing \"%s\"", alias);
+        }
         if (auto error = embedded.registerApplication())
             return ErrorCode::wrap(std::move(error), here, -1, "Could not register application \"%s\"",
                                    alias);

@@ -294,6 +294,7 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     int restoreSavedProducts(InstallerUI* ui);
     bool unpackBackup(InstallerUI* ui, const SavedProduct& saved);
     static void removeSavedProduct(const SavedProduct& saved);
+    void removeSavedProducts();
 
     // embedded_installations.cpp
     TUtils::ErrorCode createEmbeddedInstaller(const InstallationRecord& record, bool elevated);

@@ -96,8 +96,8 @@ void Installer::saveReplacedProduct(InstallerUI& ui)
 {
     std::string name, log;
     ParsedActionLog older;
-    const bool canGoBack =
-        (modeFlags_ & initMakeBackup) != 0 && description_.findNext("RevertInstallation", -1) >= 0;
+    const bool canGoBack = (modeFlags_ & initMakeBackup) != 0 &&
+                           (!alias_.empty() || description_.findNext("RevertInstallation", -1) >= 0);
     if (!canGoBack || getProductFullname(name) != 0 || getInstallLogFile(log) != 0 ||
         readActionLog(log.c_str(), older) || !platform::examine(older.descriptionPath.view()))
         return;

@@ -268,6 +268,11 @@ bool Installer::unpackBackup(InstallerUI* ui, const SavedProduct& saved)
 void Installer::releaseRunData()
 {
     freeMemory();
+    removeSavedProducts();
+}
+
+void Installer::removeSavedProducts()
+{
     for (const SavedProduct& saved : savedProducts_)
         removeSavedProduct(saved);
     savedProducts_.clear();
