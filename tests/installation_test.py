@@ -64,12 +64,13 @@ class Installation(ProductTest):
         packed = self.pack("", {}, changes=f"""<IniFiles>
           <Add FileName='{ini}' Section='Net' Key='Host' BeforeKey='Port'>http://host/x</Add>
           <Add FileName='{ini}' Section='Net' Key='New' BeforeKey='Port'>1</Add>
+          <Add FileName='{ini}' Section='Ours' Key='a'>1</Add><Add FileName='{self.target}/new.ini' Section='Ours' Key='a'>1</Add>
           <Add FileName='{self.target}/none/x.ini' Section='S' Key='K' IgnoreErrors='1'>1</Add></IniFiles>""")
         for _ in range(2):
             self.assertEqual(self.install(packed).stdout, success)
-        self.assertEqual(ini.read_bytes(), b"[Net]\r\nHost=http://host/x\r\nNew=1\r\nPort=1\r\n")
+        self.assertEqual(ini.read_bytes(), b"[Net]\r\nHost=http://host/x\r\nNew=1\r\nPort=1\r\n[Ours]\r\na=1\r\n")
         self.assertEqual(self.uninstall(), removed)
-        self.assertEqual(ini.read_bytes().decode(), old)
+        self.assertEqual((ini.read_bytes().decode(), self.left()), (old, ["app.ini"]))
 
     def test_lines_are_added_to_a_file_and_taken_back(self):
         conf, groups = self.target / "host.conf", "2\nb\nc\n2\nnew 1\nnew 2\n1\nend\n1\nlast\n"

@@ -243,4 +243,19 @@ bool writeIniValue(const char* path, const char* section, const char* key, const
     return write_lines(path, lines);
 }
 
+bool removeEmptyIniSection(const char* path, const char* section)
+{
+    std::vector<line> lines;
+    if (read_lines(path, lines) != 0 || is_wide(lines)) return false;
+    const std::string spelled = spelling_of(lines, section);
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const meaning found = meaning_of(lines[i]);
+        const bool is_empty = i + 1 == lines.size() || meaning_of(lines[i + 1]).is == kind::section;
+        if (found.is != kind::section || found.name != spelled || !is_empty) continue;
+        remove_line(lines, i);
+        return lines.empty() ? platform::remove_file(path) == 0 : write_lines(path, lines);
+    }
+    return true;
+}
+
 } // namespace TUtils

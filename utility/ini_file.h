@@ -17,4 +17,7 @@ int readIniValue(const char* path, const char* section, const char* key, const c
 bool writeIniValue(const char* path, const char* section, const char* key, const char* value,
                    const char* beforeKey = nullptr);
 
+// Removes a section with nothing in it, and a file with nothing else. True also when there is more.
+bool removeEmptyIniSection(const char* path, const char* section);
+
 } // namespace TUtils

@@ -68,6 +68,17 @@ TEST(IniFile, RemovingAKeyRestoresTheFile)
     }
 }
 
+TEST(IniFile, EmptySectionsCanGo)
+{
+    const scratch_folder scratch;
+    const std::string path = scratch.write("app.ini", "[a]\n[B]\n; note\n[c]");
+    for (const char* section : {"A", "b", "c", "d"})
+        EXPECT_TRUE(removeEmptyIniSection(path.c_str(), section));
+    EXPECT_EQ(scratch.read("app.ini"), "[B]\n; note");
+    EXPECT_TRUE(removeEmptyIniSection(scratch.write("new.ini", "[a]\n").c_str(), "a"));
+    EXPECT_FALSE(std::filesystem::exists(scratch / "new.ini"));
+}
+
 TEST(IniFile, ReadsValuesAndNames)
 {
     const scratch_folder scratch;

@@ -81,8 +81,11 @@ bool Installer::undoIniChange(const char* undo, InstallerUI* ui)
     if ((kind != "REPLACE" && kind != "CREATE") || file.empty() || key.empty()) return false;
     const bool isReplaced = kind == "REPLACE";
     const std::string old(value);
-    const bool done = TUtils::writeIniValue(std::string(file).c_str(), std::string(section).c_str(),
-                                            std::string(key).c_str(), isReplaced ? old.c_str() : nullptr);
+    const std::string path(file), sectionName(section);
+    const bool done = TUtils::writeIniValue(path.c_str(), sectionName.c_str(), std::string(key).c_str(),
+                                            isReplaced ? old.c_str() : nullptr);
+    // The product may have made the section and the file as well.
+    if (done && !isReplaced) TUtils::removeEmptyIniSection(path.c_str(), sectionName.c_str());
     const std::string name = placeOf(file, section, key);
     return isReplaced ? reportChange(done, "Restore ", "FAILED to restore ", name, ui)
                       : reportChange(done, "Remove ", "FAILED to remove ", name, ui);
