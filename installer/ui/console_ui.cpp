@@ -63,7 +63,8 @@ void ConsoleUI::finishStartUI()
     wipeProgressLine();
     const bool failed = walkResult_ != 0 || (installer_->installationFailed() && !ignoreErrors_);
     const TextLineList& errors = *installer_->getErrorSummary();
-    for (int i = 0; quiet_ && failed && i < errors.getCount(); ++i)
+    // Also what a successful run couldn't do, such as removing a file of the version before.
+    for (int i = 0; quiet_ && i < errors.getCount(); ++i)
         std::fprintf(stderr, "%s\n", errors.line(i)); // otherwise the pages have shown them
     const DialogRecord* page = installer_->getDialog(dialogManager_->currentDialogId());
     if (quiet_ && failed && page && page->dialogCondition &&
