@@ -62,6 +62,15 @@ class ProductPrograms(ProductTest):
             self.assertNotEqual(done.returncode, 0)
             self.assertIn(f"Destination directory does NOT exist ({self.place}/none)!", done.stderr)
 
+    def test_memory_that_a_page_gives_back(self):
+        page = "<{}><Trigger Type='FreeMemory' EvaluateOn='Start'/></{}>"
+        packed = self.pack("<FN Dest='[DIR]'>a</FN>", {"a": "text"}, dialogs=page.format("Ask", "Ask"),
+                           after=page.format("Later", "Later") + post_install,
+                           changes=f"<PostInstall><CreateFile Dest='{self.target}'>a</CreateFile></PostInstall>")
+        self.assertEqual(self.install(packed).stdout, success)
+        for folder in (self.place, self.target):
+            self.assertEqual((folder / "a").read_text(), "text")
+
     def test_answers_repeat_an_installation(self):
         packed = self.pack("", {}, after=post_install, values="""<Value Name='A' DataType='value'/>
           <Value Name='URL' DataType='value' Flags='verbatim'/>""")

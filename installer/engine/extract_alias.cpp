@@ -9,14 +9,15 @@
 
 // "EMBEDDED/FILE" is a file of an embedded installation.
 TUtils::ErrorCode Installer::getAliasDataRouted(const char* alias, FileBytes& data,
-                                                CompressedFileEntry* entry) const
+                                                CompressedFileEntry* entry)
 {
     TUtils::StringPair parts;
     TUtils::splitAtSeparator(parts, alias, '/');
     const int index = parts.first.empty() || parts.second.empty() ? -1 : embeddedIndexOf(parts.first.c_str());
-    const Installer& owner = index < 0 ? *this : *embedded_[static_cast<std::size_t>(index)];
+    Installer& owner = index < 0 ? *this : *embedded_[static_cast<std::size_t>(index)];
     if (!owner.payload_)
         return TUtils::ErrorCode::make("Installer::getAliasDataRouted", -1, "There is no payload");
+    owner.reloadPayload();
     return owner.payload_->extractFile(index < 0 ? alias : parts.second.c_str(), data, entry);
 }
 

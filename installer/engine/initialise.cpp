@@ -68,7 +68,16 @@ void Installer::initColourTheme()
 
 void Installer::freeMemory()
 {
+    const std::lock_guard guard(payloadLock_);
     if (payload_) payload_->freeBlobs();
-    fileSets_.clear();
-    files_.clear();
+    isPayloadFreed_ = true;
+}
+
+void Installer::reloadPayload()
+{
+    const std::lock_guard guard(payloadLock_);
+    if (!payload_ || !std::exchange(isPayloadFreed_, false)) return;
+    if (const auto error =
+            payload_->init(nullptr, -1, payloadDescription | payloadFileData | payloadInstallations))
+        PConsole::print(log_, "ERROR: %s", error.toString().c_str());
 }

@@ -274,6 +274,7 @@ int Installer::install(InstallerUI& ui)
     runRecords_.actionLog.clear();
     runRecords_.newFiles.clear();
     if (!makeRoom(ui)) return -1;
+    reloadPayload();
     isEarlierProductMissing_ = false;
     return InstallationRun(*this, ui).run();
 }

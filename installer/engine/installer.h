@@ -22,6 +22,7 @@
 #include <atomic>
 #include <map>
 #include <memory>
+#include <mutex>
 
 class DescriptionElement;
 
@@ -141,7 +142,7 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     TUtils::ErrorCode getAppXMLData(const char* application, const char* path, std::string& text);
     static std::uint32_t fileChecksum(const char* path);
 
-    void freeMemory(); // of the payload and the lists of files
+    void freeMemory(); // of the payload, which is loaded again when it is needed
     // For what the platform has to do to a new file.
     virtual void afterFileWritten(const char* path, const FileRecord& file);
     virtual bool copyFile(const char* source, const char* target);
@@ -253,8 +254,8 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     // A program with a line in the log about it; a short one leaves out the arguments.
     TUtils::ErrorCode startProgramAndReport(const ProgramStart& start, InstallerUI* ui, const char* label,
                                             bool isShort);
-    TUtils::ErrorCode getAliasDataRouted(const char* alias, FileBytes& data,
-                                         CompressedFileEntry* entry) const;
+    void reloadPayload(); // what freeMemory() gave back
+    TUtils::ErrorCode getAliasDataRouted(const char* alias, FileBytes& data, CompressedFileEntry* entry);
     // A file of the payload, under the name that it had when it was packed. Throws InstallerError.
     std::string extractAlias(const char* alias, const char* folder, bool expandVariables, bool stripExtension,
                              std::uint32_t mode);
@@ -309,6 +310,8 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     // Where the files come from.
     PayloadKind payloadKind_ = PayloadKind::archive;
     std::unique_ptr<FileManager> payload_;
+    std::mutex payloadLock_;
+    bool isPayloadFreed_ = false;
     PathText payloadPath_;
     std::int64_t payloadOffset_ = 0;
     int modeFlags_ = initMakeBackup; // InitFlags
