@@ -48,7 +48,9 @@ class InstallerWindow(InstallerWindowTest):
         self.assertNotEqual(frames[0], frames[1])
 
     def test_the_user_cancels(self):
-        window = self.start(f"<First>{buttons}</First>")
+        window = self.start(f"<First>{buttons}<Button Action='Help' x='10' y='100'>&amp;Help</Button></First>")
+        window.key("alt+h")
+        self.answer("Error")  # there is none
         window.close()
         self.answer("Cancel confirmation", "alt+n")
         self.installer.process.send_signal(signal.SIGINT)

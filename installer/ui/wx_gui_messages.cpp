@@ -43,16 +43,19 @@ bool WxGUI::askToCancel()
     if (!text.empty()) return showBox(text, "Cancel information", wxYES_NO | wxICON_INFORMATION) == wxID_YES;
     std::string name;
     installer_->getProductFullname(name);
-    text = "This will cancel the installation of\n" + toWx(name) + "\nAre you sure?";
+    text = installer_->isUninstallMode() ? "This will cancel the uninstallation of\n"
+                                         : "This will cancel the installation of\n";
+    text += toWx(name) + "\nAre you sure?";
     return showBox(text, "Cancel confirmation", wxYES_NO | wxICON_INFORMATION) == wxID_YES;
 }
 
 void WxGUI::showHelp()
 {
+    if (installer_->openHelpURL()) return;
     std::string address;
     if (installer_->getInstallHelpURL(address) != 0 || address.empty())
         showBox("Sorry, no help is available for this product", "Error", wxOK | wxICON_INFORMATION);
-    else if (installer_->runProgram({.file = address.c_str(), .flags = runOpenDocument}, this))
+    else
         showBox("The help WebPage could not be opened.", "Error", wxOK | wxICON_ERROR);
 }
 
