@@ -18,6 +18,11 @@ gunichar mnemonicOf(const PageButton& button)
     return mark == wxString::npos || mark + 1 >= label.size() ? 0 : g_unichar_toupper(label[mark + 1]);
 }
 
+bool isOfTitleBar(const PageButton& button)
+{
+    return (button.record.layout.style & (styleExit | styleIconize)) != 0;
+}
+
 } // namespace
 
 void MainFrame::buildAccelerators()
@@ -62,16 +67,18 @@ void MainFrame::focusDefaultButton(bool force)
         if (FindFocus() != refocused_) refocused_->SetFocus(); // an edit would select its text
         return;
     }
-    wxWindow* chosen = nullptr;
-    for (const bool isDefault : {true, false}) {
-        for (const PageContent* part : page.parts()) {
-            for (const PageButton& button : part->buttons) {
-                if (isDefault && !(button.record.flags & buttonDefault)) continue;
-                if (isDefault) defaultButton_ = button.id;
-                if (!chosen && takesFocus(button.window)) chosen = button.window;
-            }
+    wxWindow *first = nullptr, *ordinary = nullptr, *chosen = nullptr;
+    for (const PageContent* part : page.parts()) {
+        for (const PageButton& button : part->buttons) {
+            const bool isDefault = (button.record.flags & buttonDefault) != 0;
+            if (isDefault) defaultButton_ = button.id;
+            if (!takesFocus(button.window)) continue;
+            if (!first) first = button.window;
+            if (!ordinary && !isOfTitleBar(button)) ordinary = button.window;
+            if (!chosen && isDefault) chosen = button.window;
         }
     }
+    if (!chosen) chosen = ordinary ? ordinary : first;
     if (chosen) chosen->SetFocus();
 }
 
@@ -95,9 +102,10 @@ void MainFrame::forgetFocus()
 void MainFrame::onReturn()
 {
     wxWindow* focused = FindFocus();
+    const PageButton* button = findButton(defaultButton_);
     if (returnMovesFocus_ && focused)
         focused->Navigate();
-    else
+    else if (button && !isOfTitleBar(*button)) // who presses it once too often doesn't want the window to go
         onButtonPress(defaultButton_);
 }
 
