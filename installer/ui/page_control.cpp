@@ -69,7 +69,9 @@ wxWindow* createReportList(wxWindow* parent, int id, wxPoint position, wxSize si
 {
     auto* list = new wxTextCtrl(parent, id, "", position, size,
                                 wxTE_MULTILINE | wxTE_READONLY | wxBORDER_STATIC | wxVSCROLL);
-    list->SetFont(list->GetFont().MakeSmaller());
+    wxFont font = list->GetFont();
+    font.SetPointSize(font.GetPointSize() - 1);
+    list->SetFont(font);
     return list;
 }
 
