@@ -53,6 +53,8 @@ int WxGUI::showDialog(DialogPosition position)
     if (!dialog) return -1;
     frame_->setPageSize({px(dialog->width), px(dialog->height)}, !dialog->is(specialNoCaption));
     frame_->forgetFocus();
+    if (installer_->getSubDialogCount(position.dialog) == 0)
+        discardControls(frame_->retained); // nobody takes them
     buildPart(*dialog, frame_->page.dialog, {firstButton, firstControl, firstField});
     return 0;
 }
@@ -108,6 +110,12 @@ void WxGUI::buildPageControls(const DialogRecord& dialog, PageContent& part, int
         } else {
             known->condition = record.condition;
             placePageControl(*frame_, record, *known);
+            if (record.type == ControlType::text &&
+                !record.text.empty()) { // else it tells of the work, and goes on
+                discard(known->window);
+                known->record = &record;
+                createControlWindow(*frame_, *known);
+            }
         }
     }
 }
