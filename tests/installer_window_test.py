@@ -1,6 +1,7 @@
 """The window of an installer: how it opens, what closes it, and what goes on while the product is installed."""
 
 import fcntl
+import os
 import re
 import shutil
 import signal
@@ -58,6 +59,34 @@ class InstallerWindow(InstallerWindowTest):
         window.key("alt+c")
         self.answer("Cancel confirmation", "alt+y")
         self.assertEqual(self.installer.wait(), 1)
+
+    def test_the_user_closes_the_splash(self):
+        """The first page comes behind the question."""
+        store = self.folder / "registry" / "machine.registry"
+        store.parent.mkdir()
+        os.mkfifo(store)  # who reads it waits
+        self.installer = self.start_installer(installer=programs.parent / "sample_products" / "a")
+        self.installer.window().close()
+        question = self.installer.window("Cancel confirmation")
+        writer = os.open(store, os.O_RDWR)
+        store.unlink()
+        os.close(writer)
+        self.installer.window("Sample Product A")
+        question.key("alt+y")
+        self.assertEqual(self.installer.wait(), 1)
+
+    def test_retained_texts(self):
+        """They stay for the next sub-dialog, which may change them, and no longer."""
+        text = "<Text Name='{}' FgColour='{}' x='10' y='{}' w='100' h='30' FontSize='24'>██</Text>".format
+        window = self.start(f"""<First Special="HasSubDialogs">{buttons}<SubDialogs>
+            <One Retain="A;B">{text("A", "FF0000", 100)}{text("B", "00FF00", 200)}</One>
+            <Two Retain="A;B">{text("a", "0000FF", 100)}</Two></SubDialogs></First>
+          <Last Special="Finish">{buttons}</Last>""", theme)
+        nothing = (16, 32, 48)
+        for first, second in (((255, 0, 0), (0, 255, 0)), ((0, 0, 255), (0, 255, 0)), (nothing, nothing)):
+            self.expect(window, p20_115=first, p20_215=second)
+            window.key("alt+n") if first != nothing else window.close()  # that needs no question any more
+        self.assertEqual(self.installer.wait(), 0)
 
     def test_a_frameless_window_can_be_dragged(self):
         window = self.start(f"<First>{buttons}<Text x='10' y='100' w='300' h='50'>Text</Text></First>", theme)

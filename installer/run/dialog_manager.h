@@ -31,8 +31,9 @@ class DialogManager : public DialogWalk
     void shiftBack(int steps);
     void shift(int steps); // forward, or back when negative
     DialogPosition currentDialogId() const override { return position_; }
-    bool isFinished() const { return finished_; }   // past the last page, or astray
-    bool isCancelled() const { return cancelled_; } // the user has agreed to stop
+    bool isFinished() const { return finished_; }             // past the last page, or astray
+    bool isCancelled() const { return cancelled_; }           // the user has agreed to stop
+    bool isOnLastPage() const { return finishes(position_); } // there is nothing left to cancel
     int lastOperationResult() const { return lastResult_; }
     // The program's, from the run's own result: later pages may have gone well, and still the product isn't
     // there.
@@ -68,7 +69,7 @@ class DialogManager : public DialogWalk
     int stepsOn(const DialogRecord& record, bool actionGoesOn);
     void beginMainProgress(DialogPosition page);
     bool mayLeave();
-    bool finishes(DialogPosition page);
+    bool finishes(DialogPosition page) const;
     bool holds(const char* condition);
     void setTaskState(int dialog, int task, TaskState state);
     void showTask(const TaskRecord& task, TaskState state);

@@ -11,7 +11,7 @@ bool DialogManager::holds(const char* condition)
     return variables_.evaluateCondition(condition) != 0; // a faulty one is true
 }
 
-bool DialogManager::finishes(DialogPosition page)
+bool DialogManager::finishes(DialogPosition page) const
 {
     const DialogRecord* dialog = installer_.getDialog({page.dialog, -1});
     const DialogRecord* record = installer_.getDialog(page);

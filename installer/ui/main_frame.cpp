@@ -291,10 +291,9 @@ bool MainFrame::performActions(const char* actions)
 
 void MainFrame::onClose(wxCloseEvent& event)
 {
-    if (ui_.getDialogManager()->requestCancel())
-        Destroy();
-    else if (event.CanVeto())
-        event.Veto();
+    ui_.getDialogManager()->requestCancel();
+    poll(); // closes it unless somebody waits for an answer or for these events
+    if (!IsBeingDeleted() && event.CanVeto()) event.Veto();
 }
 
 void MainFrame::poll()

@@ -55,10 +55,7 @@ int WxGUI::runMainLoop(const std::function<int()>& start)
     const int result = wxEntry(count, words);
     if (exitCode_) return *exitCode_;
     if (startResult != 0) return startResult;
-    if (dialogManager_->isCancelled()) {
-        const DialogRecord* last = installer_->getDialog(currentPage());
-        return last && last->is(specialFinish) ? 0 : 1; // else nothing was installed
-    }
+    if (dialogManager_->isCancelled()) return dialogManager_->isOnLastPage() ? 0 : 1; // nothing was installed
     return result;
 }
 
@@ -86,6 +83,8 @@ void WxGUI::onRunEvent(RunEvent event)
         if (event == RunEvent::operationFinished) {
             const StoredInput stored(*this);
             dialogManager_->onOperationFinished();
+        } else if (hasEnded()) {
+            abortUI(); // the user has closed the splash
         } else if (const auto error = dialogManager_->runUI()) {
             endWith(formatErrorChain(error, false).c_str());
         }
@@ -148,14 +147,15 @@ void WxGUI::showSplashScreen(std::string_view picture, int width, int height)
     if (!image.IsOk()) return;
     const wxBitmap scaled(image.Scale(px(width), px(height), wxIMAGE_QUALITY_HIGH));
     closeSplash();
-    splash_ = new SplashScreen(scaled, scaled.GetSize(), 0);
-    splash_->showPainted();
+    auto* splash = new SplashScreen(scaled, scaled.GetSize(), 0);
+    splash_ = splash;
+    splash->Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) { dialogManager_->requestCancel(); });
+    splash->showPainted();
 }
 
 void WxGUI::closeSplash()
 {
-    if (splash_) splash_->Destroy();
-    splash_ = nullptr;
+    discard(splash_); // a question may stand before it
 }
 
 void WxGUI::performUIAction(WindowAction action)

@@ -6,8 +6,6 @@
 #include <mutex>
 #include <wx/stopwatch.h>
 
-class SplashScreen;
-
 // The installer in a window.
 class WxGUI : public GenericUI
 {
@@ -119,7 +117,7 @@ class WxGUI : public GenericUI
     bool askToCancel();
 
     wxWeakRef<MainFrame> frame_; // from startUI on, until it closes
-    SplashScreen* splash_ = nullptr;
+    wxWindow* splash_ = nullptr;
     std::optional<ShownPage> asidePage_; // while the exit confirmation shows
     int storedDepth_ = 0;
     bool runsTriggers_ = false;

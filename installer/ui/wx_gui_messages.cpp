@@ -28,6 +28,7 @@ bool WxGUI::askToCancel()
     const InstallerState state = installer_->getInstallerState();
     const bool isBusy = state == InstallerState::busy;
     const bool isRunning = state == InstallerState::running || isBusy;
+    if (!isRunning && dialogManager_->isOnLastPage()) return true; // all is done
     int skip = 0;
     const TUtils::CharString message = installer_->getAbortMessage(state, skip);
     if (skip == 1) return !isRunning;
