@@ -26,6 +26,6 @@ class DiskSpaceField final : public DialogField
     std::size_t rowCount_ = 0;         // that is shown
 
     std::future<Rows> answer_;
-    wxTimer timer_; // while a disk hasn't answered
+    wxTimer timer_;           // while a disk hasn't answered
     static bool showsAnswer_; // all fields of the page are placed again then, and none needs to ask
 };

@@ -57,8 +57,8 @@ void MainFrame::onCharHook(wxKeyEvent& event)
 
 void MainFrame::focusDefaultButton(bool force)
 {
-    panel_
-        ->OnInternalIdle(); // puts the page's controls in order for Tab, which may have been pressed already
+    // Puts the page's controls in order for Tab, which may have been pressed already.
+    panel_->OnInternalIdle();
     if (!force && !IsActive()) return;
     const auto takesFocus = [](const wxWindow* window) {
         return window && window->IsShown() && window->IsThisEnabled();
