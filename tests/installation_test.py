@@ -320,9 +320,10 @@ class Installation(ProductTest):
 
     def test_relative_folder(self):
         packed = self.pack("", {}, dialogs="<Where><Field Type='Directory' Label='Folder'>DIR</Field></Where>")
-        self.assertEqual(self.run_installer("-auto", "-VARIABLE_DIR=t/V//P/", installer=packed).stdout, success)
-        self.assertEqual(self.uninstall(), removed)
-        self.assertFalse(self.place.exists())
+        for folder in ("t/V//P/", "~/t/V/P"):
+            self.assertEqual(self.run_installer("-auto", f"-VARIABLE_DIR={folder}", installer=packed).stdout, success)
+            self.assertEqual(self.uninstall(), removed)
+            self.assertFalse(self.place.exists())
 
     def test_values_say_where_files_go(self):
         follow = "".join(f"<Value Name='{name}' DataType='value' Recalculate='1'>{text}</Value>" for name, text in [

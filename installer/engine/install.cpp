@@ -303,6 +303,7 @@ void Installer::cleanDirectoryVariables()
                 continue;
             const std::string old = value;
             TUtils::editText(value, TUtils::cleanPath);
+            if (value == "~" || value.starts_with("~/")) value.replace(0, 1, platform::home_directory());
             // The uninstaller runs in another folder.
             if (!value.empty() && !TUtils::isAbsolutePath(value.c_str()))
                 value = platform::absolute_path(value);
