@@ -74,6 +74,14 @@ class Window(PlayerTest):
         self.assertEqual(sorted(os.listdir(self.folder / ".zantorplayer")),
                          ["zantorplayer.settings.dat", "zantorplayer.window.dat"])
 
+    def test_other_sizes_leave_the_window_on_the_screen(self):
+        window = self.start_player("--transient").window()
+        for height in 3800, 500:
+            self.run_player("--attach", f"--window_size=900,{height}")
+            wait_for(lambda: window.size == (900, height), "size")
+        top = lambda: int(window.tool("xdotool getwindowgeometry --shell WINDOW").split("Y=")[1].split()[0])
+        wait_for(lambda: top() < 700, "window on the screen", 5)
+
 
 if __name__ == "__main__":
     main()

@@ -179,9 +179,12 @@ void set_window_size(int width, int height)
     const auto half = [](int length) { return (length + 1) / 2; };
     const QPoint centred(window->x() + half(old.width()) - half(window->width()),
                          window->y() + half(old.height()) - half(window->height()));
-    // A title bar above the screen's edge couldn't be reached any more.
-    const int top = std::min(window->y(), window->screen()->availableGeometry().top());
-    window->move(centred.x(), std::max(centred.y(), top));
+    // A title bar above the screen's edge couldn't be reached any more, nor one that moves below it when the
+    // window was very high.
+    const QRect screen = window->screen()->availableGeometry();
+    const int top = std::min(window->y(), screen.top());
+    const int bottom = std::max(window->y(), screen.bottom() + 1 - window->frameGeometry().height());
+    window->move(centred.x(), std::clamp(centred.y(), top, bottom));
 }
 
 void fit_window_to_layers()
