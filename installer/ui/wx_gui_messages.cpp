@@ -52,11 +52,10 @@ bool WxGUI::askToCancel()
 
 void WxGUI::showHelp()
 {
-    if (installer_->openHelpURL()) return;
     std::string address;
     if (installer_->getInstallHelpURL(address) != 0 || address.empty())
         showBox("Sorry, no help is available for this product", "Error", wxOK | wxICON_INFORMATION);
-    else
+    else if (installer_->runProgram({.file = address.c_str(), .flags = runOpenDocument}, this))
         showBox("The help WebPage could not be opened.", "Error", wxOK | wxICON_ERROR);
 }
 
