@@ -143,6 +143,23 @@ class InstallerWindow(InstallerWindowTest):
         window.key("alt+n")
         self.assertEqual(self.installer.wait(), 0)
 
+    def test_nothing_stops_the_programs_that_end_an_installation(self):
+        """Their page stays until then."""
+        settings = theme + f"""<AdditionalInstall><PostInstall><RunProgram Wait="1" Asynchronous="1"
+          Arguments='-c "touch {self.folder}/begun; until [ -e {self.folder}/go ]; do sleep 0.1; done"'>/bin/sh</RunProgram>
+          </PostInstall></AdditionalInstall>"""
+        line = "<HLine FgColour='{}' x='10' y='100' w='50' h='10'/>".format
+        window = self.start(f"""<First>{buttons}</First><PostInstall Special="AutoNext">{buttons}{line("00FF00")}</PostInstall>
+          <Second>{buttons}{line("0000FF")}</Second><Last Special="Finish">{buttons}</Last>""", settings)
+        window.key("alt+n")
+        wait_for((self.folder / "begun").exists, "program")
+        window.key("alt+n")
+        window.close()
+        self.answer("Cancel information")
+        self.expect(window, p20_102=(0, 255, 0))
+        (self.folder / "go").touch()
+        self.expect(window, p20_102=(0, 0, 255))
+
     def test_options_in_the_colours_of_a_theme(self):
         settings = """<UIConfiguration><DialogsStyle>Frameless</DialogsStyle>
             <DialogButtonsVersion>1</DialogButtonsVersion><CheckBoxVersion>1</CheckBoxVersion></UIConfiguration>

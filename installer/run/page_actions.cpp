@@ -53,7 +53,6 @@ void cleanupDetails(PageVisit& visit)
 
 void preUninstall(PageVisit& visit)
 {
-    visit.show();
     visit.result = visit.installer.preUninstall(visit.ui);
 }
 
@@ -102,16 +101,17 @@ void finish(PageVisit& visit)
 constexpr struct {
     std::string_view dialog;
     void (*act)(PageVisit& visit);
+    bool runsPrograms = false; // and the window stays alive meanwhile
 } actions[] = {
     {"RegisterApplication", registerApplication},
     {"UnregisterApplication", unregisterApplication},
     {"CleanupDetails", cleanupDetails},
-    {"PreUninstall", preUninstall},
-    {"PostInstall", postInstall},
+    {"PreUninstall", preUninstall, true},
+    {"PostInstall", postInstall, true},
     {"AttachUSB", usb},
     {"DetachUSB", usb},
     {"RunningApps", runningApps},
-    {"ExternalUninstall", externalUninstall},
+    {"ExternalUninstall", externalUninstall, true},
     {"Finish", finish},
     {"BadFinish", finish},
 };
@@ -126,8 +126,16 @@ void PageVisit::show()
 
 void performPageAction(PageVisit& visit)
 {
-    for (const auto& action : actions)
-        if (action.dialog == visit.record.name.view()) action.act(visit);
+    for (const auto& action : actions) {
+        if (action.dialog != visit.record.name.view()) continue;
+        if (action.runsPrograms) visit.show();
+        const bool becomesBusy =
+            action.runsPrograms && visit.installer.getInstallerState() == InstallerState::ready;
+        if (becomesBusy) setState(visit, InstallerState::busy);
+        action.act(visit);
+        if (becomesBusy && visit.installer.getInstallerState() == InstallerState::busy)
+            setState(visit, InstallerState::ready);
+    }
     visit.show();
     if (visit.record.is(specialBusy) && visit.installer.getInstallerState() == InstallerState::busy)
         setState(visit, InstallerState::ready);

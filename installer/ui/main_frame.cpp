@@ -265,7 +265,7 @@ void MainFrame::onButtonPress(int id)
     wxWindow* const pressed = found->window;
     const DialogButtonRecord button = found->record;
     DialogManager& dialogs = *ui_.getDialogManager();
-    if (button.flags & buttonShifts && ui_.isWorking()) {
+    if (button.flags & buttonShifts && (ui_.isWorking() || ui_.isActing())) {
         if (button.flags & buttonActs) dialogs.requestCancel(); // it may be the one that ends the run
         return;
     }

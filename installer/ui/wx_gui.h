@@ -70,7 +70,8 @@ class WxGUI : public GenericUI
     DialogPosition currentPage() const { return dialogManager_->currentDialogId(); }
     bool hasEnded() const { return dialogManager_->isCancelled() || dialogManager_->isFinished(); }
     bool isWorking() const; // an operation runs, or the installer looks at the system
-    void checkConditions(); // of what may have changed without the user
+    bool isActing() const { return storedDepth_ > 0; } // a button or a trigger does, and waits for a program
+    void checkConditions();                            // of what may have changed without the user
     // No exception may reach the toolkit: the user hears of it, and the run ends.
     void guard(const std::function<void()>& act);
 
