@@ -7,7 +7,6 @@
 #include "platform/file.h"
 #include "platform/named_event.h"
 #include "platform/system.h"
-#include "utility/path.h"
 
 #include <algorithm>
 
@@ -121,9 +120,9 @@ bool Installer::unregisterThisInstallation()
     std::string name, own, named;
     if (getProductFullname(name) != 0) return false;
     getInstallLogFile(own);
-    TUtils::editText(own, [](char* text) { return TUtils::removeDoubleSlashes(text), 0; });
-    const bool isOfOther =
-        getApplicationInstallLog(name.c_str(), named) && named != own && platform::examine(named);
+    getApplicationInstallLog(name.c_str(), named);
+    const auto ownLog = platform::examine(own), namedLog = platform::examine(named);
+    const bool isOfOther = namedLog && (!ownLog || ownLog->identity != namedLog->identity);
     return isOfOther || unregisterApplication(name.c_str());
 }
 
