@@ -119,6 +119,7 @@ class EarlierProducts(ProductTest):
         self.assertFalse((self.place / "install.log").exists(), "it was too fast")
         self.assertEqual(self.run_installer("-auto", installer=packed).stdout, success)
         self.assertEqual((self.place / "a.conf").read_text(), "a.conf of 3.6")
+        self.assertEqual(os.listdir(self.folder / "temporary"), [])
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual((os.listdir(self.place), (self.place / "a.conf").read_text()), (["a.conf"], "the user's"))
 

@@ -247,6 +247,7 @@ int Installer::uninstallPrevious(InstallerUI& ui)
 // an earlier product may be its entry in the registry alone.
 bool Installer::makeRoom(InstallerUI& ui)
 {
+    SavedProduct::removeRemains();
     std::string failure = "The installed version could not be saved and stays as it is.";
     try {
         if (!legacyUninstalled_) uninstallPreviousAndLegacy(ui);

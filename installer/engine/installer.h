@@ -294,7 +294,6 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     std::vector<std::string> filesOfUninstallWildcards(InstallerUI& ui);
     int restoreSavedProducts(InstallerUI* ui);
     bool unpackBackup(InstallerUI* ui, const SavedProduct& saved);
-    static void removeSavedProduct(const SavedProduct& saved);
     void removeSavedProducts();
 
     // embedded_installations.cpp

@@ -81,9 +81,9 @@ void Installer::saveOtherProduct(Installer& other, InstallerUI& ui, const char* 
 {
     SavedProduct& saved = savedProducts_.emplace_back();
     saved.name = name;
-    if (getTempFileName(saved.backupPath) == 0 && other.backupPreviousInstallation(ui, log, saved)) return;
+    if (saved.open() && other.backupPreviousInstallation(ui, log, saved)) return;
     PConsole::print(log_, "ERROR: Failed to create uninstall backup of files");
-    removeSavedProduct(saved);
+    saved.removeFiles();
     savedProducts_.pop_back();
     earlierProductStays_ = true;
     throw InstallerError("ERROR: %s could not be saved, so it stays as it is. To replace it without "

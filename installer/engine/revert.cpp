@@ -131,8 +131,8 @@ bool Installer::backupPreviousInstallation(InstallerUI& ui, const std::string& l
     const auto save = [&](const std::string& path, Fate fate) {
         if (fate == Fate::deleted && !BackupFile::isBackupFile(path.c_str()))
             return backup.addFile(path.c_str(), nullptr);
-        SavedProduct::Copy copy = {path, {}, platform::examine_access(path)};
-        if (getTempFileName(copy.copy) != 0) {
+        SavedProduct::Copy copy = {path, saved.newFile(), platform::examine_access(path)};
+        if (copy.copy.empty()) {
             PConsole::print(log_, "ERROR: Obtaining temp filename for copying a backup file! (%s)",
                             path.c_str());
             return TUtils::ErrorCode::make("Installer::backupPreviousInstallation", -1,
@@ -274,13 +274,6 @@ void Installer::releaseRunData()
 void Installer::removeSavedProducts()
 {
     for (const SavedProduct& saved : savedProducts_)
-        removeSavedProduct(saved);
+        saved.removeFiles();
     savedProducts_.clear();
-}
-
-void Installer::removeSavedProduct(const SavedProduct& saved)
-{
-    platform::remove_file(saved.backupPath);
-    for (const SavedProduct::Copy& copy : saved.copies)
-        platform::remove_file(copy.copy);
 }
