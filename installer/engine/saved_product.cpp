@@ -18,9 +18,10 @@ void SavedProduct::removeRemains()
         const std::string path = folder + entry.name;
         if (!entry.name.starts_with(start) || !entry.name.ends_with(end) || platform::is_link(path)) continue;
         const auto access = platform::examine_access(path);
-        platform::file lock;
+        platform::file lock, second; // some network folders know no locks: nothing is certain there
         if (!access || access->owner != 0 || lock.open(path, platform::open_mode::update) != 0 ||
-            !lock.try_lock(true))
+            second.open(path, platform::open_mode::update) != 0 || !lock.try_lock(true) ||
+            second.try_lock(true))
             continue;
         for (const auto& other : entries)
             if (other.name.starts_with(entry.name)) platform::remove_file(folder + other.name);
