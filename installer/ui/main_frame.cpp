@@ -265,10 +265,11 @@ void MainFrame::onButtonPress(int id)
     wxWindow* const pressed = found->window;
     const DialogButtonRecord button = found->record;
     DialogManager& dialogs = *ui_.getDialogManager();
-    if (button.flags & buttonShifts && (ui_.isWorking() || ui_.isActing())) {
+    if (button.flags & buttonShifts && ui_.isWorking()) {
         if (button.flags & buttonActs) dialogs.requestCancel(); // it may be the one that ends the run
         return;
     }
+    if (button.flags & buttonShifts && ui_.isActing()) return; // pressed twice
     const WxGUI::StoredInput stored(ui_);
     if (button.flags & buttonActs && !performActions(button.action.c_str())) return;
     if (button.flags & buttonShifts) {
