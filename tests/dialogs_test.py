@@ -104,6 +104,18 @@ class Dialogs(ViewTest):
         self.tell("--clipboard_paste")
         self.expect("3", "layer_count")
 
+    def test_the_clipboard_takes_grey_frames(self):
+        for color in "gray(100)", "graya(0,0.5)":
+            frame = self.file("grey.png", f"convert -size 4x4 xc:{color}")
+            self.start(frame)
+            self.tell("--clipboard_copy_frame")
+            copied = self.folder / "copied.png"
+            wait_for(lambda: copied.write_bytes(self.clipboard("-t", "image/png", "-o")), "picture on the clipboard")
+            colors = [subprocess.run(["convert", path, "-colorspace", "sRGB", "-format", "%[pixel:p{1,1}]", "info:"],
+                                     capture_output=True, text=True).stdout for path in (frame, copied)]
+            self.assertEqual(colors[0], colors[1])
+            self.player.end()
+
     def test_nobody_answers_without_a_display(self):
         for word in ("--save_frame_as", "--add_layer", "--new_text_layer"):
             done = self.run_player("red.png", word, "--exit", seconds=10)

@@ -61,13 +61,7 @@ const img::image& document_save::movie_picture(const img::image& picture, img::i
 {
     if (picture.width != width_ || picture.height != height_)
         throw std::runtime_error("The frame is larger or smaller than the movie");
-    const img::frame_layout at = img::layout_of(picture);
-    if (at.color == std::array{0, 1, 2}) return picture;
-    // A grey picture has one plane for all three.
-    img::start_display_image(made, picture);
-    for (std::size_t k = 0; k < 3 && at.color[0] >= 0; k++)
-        img::copy_plane(made.planes[k], picture.planes[static_cast<std::size_t>(at.color[k])]);
-    return made;
+    return img::with_three_colors(picture, made);
 }
 
 void document_save::forget_old_picture(int frame) const

@@ -72,6 +72,16 @@ void start_display_image(image& out, const image& source)
     start_image(out, source, "BGR");
 }
 
+const image& with_three_colors(const image& picture, image& made)
+{
+    const frame_layout at = layout_of(picture);
+    if (at.color == std::array{0, 1, 2}) return picture;
+    start_display_image(made, picture);
+    for (std::size_t k = 0; k < 3 && at.color[0] >= 0; ++k)
+        copy_plane(made.planes[k], picture.planes[static_cast<std::size_t>(at.color[k])]);
+    return made;
+}
+
 void start_packed_image(image& out, const image& source)
 {
     start_image(out, source, "W");

@@ -25,6 +25,8 @@ frame_layout layout_of(const image& source);
 // through a 3D table.
 void start_display_image(image& out, const image& source);
 void start_packed_image(image& out, const image& source);
+// A picture of 8 bits for those who need blue, green and red: itself, or `made` when it's grey.
+const image& with_three_colors(const image& picture, image& made);
 // Makes a float image of the source's size with its attributes and its alpha; colours are still to be
 // written.
 void start_float_image(image_fp& out, const image& source);

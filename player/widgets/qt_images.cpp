@@ -1,6 +1,7 @@
 #include "player/widgets/qt_images.h"
 
 #include "player/base/parallel.h"
+#include "player/image/frame_layout.h"
 #include "player/image/kernels.h"
 
 namespace {
@@ -45,8 +46,10 @@ void qimage_to_image(const QImage& source, img::image& out)
     });
 }
 
-void image_to_qimage(const img::image& source, QImage& out)
+void image_to_qimage(const img::image& picture, QImage& out)
 {
+    img::image made;
+    const img::image& source = img::with_three_colors(picture, made);
     if (!source.has_alpha()) return paint_image_to_qimage(source, out);
     if (!fit(out, source.width, source.height, QImage::Format_ARGB32_Premultiplied)) return;
     uchar* const pixels = out.bits();
