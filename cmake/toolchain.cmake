@@ -26,4 +26,7 @@ if(ZANTOR_SANITIZE)
   set(sanitizer_defaults "${CMAKE_SOURCE_DIR}/cmake/sanitizer_defaults.cpp")
   # The sanitizers' own instrumentation makes GCC's flow warnings guess wrong.
   add_compile_options(-Wno-error=maybe-uninitialized -Wno-error=stringop-overflow -Wno-error=array-bounds)
+  if(ZANTOR_SANITIZE MATCHES thread)
+    add_compile_options(-Wno-error=tsan) # fences of the standard library, which it doesn't follow
+  endif()
 endif()
