@@ -188,6 +188,7 @@ class open_movie final : public ffmpeg_context
     // part, find here what another frame of the same group has cost already.
     std::deque<shown_picture> pictures_;
     std::int64_t picture_bytes_ = 0;
+    int jumps_ = 0;
     std::vector<std::int64_t> groups_; // frames at which decoding can begin, as far as the file tells
     int index_entries_ = 0;
 };
@@ -322,8 +323,11 @@ void open_movie::keep(shown_picture picture)
     auto used = std::count_if(pictures_.begin(), pictures_.end(), [](const auto& p) { return p.taken; });
     for (auto at = pictures_.begin(); used > kept_after_use;)
         at = at->taken ? (used--, drop(at)) : std::next(at);
+    // New memory takes longer than decoding. So the first jumps, whose frames somebody waits for, keep only
+    // those before the frame, and later ones more and more of a group.
+    const std::size_t room = std::size_t{32} << std::clamp(jumps_ - 1, 0, 16);
     const auto most = static_cast<std::int64_t>(total_memory() / 16) / open_movies;
-    while (picture_bytes_ > most && pictures_.size() > kept_after_use)
+    while ((picture_bytes_ > most || pictures_.size() > room) && pictures_.size() > kept_after_use)
         drop(pictures_.begin());
 }
 
@@ -351,6 +355,7 @@ std::shared_ptr<const AVFrame> open_movie::picture_at(std::int64_t frame)
             continue;
         }
         if (++jumps > 3) return nullptr; // nothing can be decoded there
+        jumps_++;
         sent = who;
         who->position = group_of(frame);
         send(*who, lock, [&] {
