@@ -2,6 +2,7 @@
 // ffmpeg program decodes and converts in the same run. Backwards they are asked for as playing does.
 //
 //     movie_bench [FILE]      a movie of its own without one
+#include "bench/processor_time.h"
 #include "platform/system.h"
 #include "player/base/parallel.h"
 #include "player/media/frame_cache.h"
@@ -9,8 +10,6 @@
 #include "player/media/source_opening.h"
 #include "player/media/track_info.h"
 #include "tests/scratch_folder.h"
-
-#include <sys/resource.h>
 
 #include <algorithm>
 #include <cstdio>
@@ -27,17 +26,6 @@ struct speed {
     double rate = 0;
     double work = 1e9; // ms of processors for each frame: it tells more while other programs run
 };
-
-// Of this program's threads, or of those that it has run.
-double processor_milliseconds(int whose)
-{
-    rusage usage;
-    getrusage(whose, &usage);
-    const auto ms = [](const timeval& time) {
-        return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_usec) / 1e3;
-    };
-    return ms(usage.ru_utime) + ms(usage.ru_stime);
-}
 
 template <class Read>
 void measure(speed& best, int whose, Read read)

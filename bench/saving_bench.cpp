@@ -2,6 +2,7 @@
 // files in the same run. The sources are 1920 x 1080 half ZIP EXR frames.
 //
 //     saving_bench [FRAMES]
+#include "bench/processor_time.h"
 #include "platform/system.h"
 #include "player/base/parallel.h"
 #include "player/document/state.h"
@@ -10,8 +11,6 @@
 #include "player/media/frame_cache.h"
 #include "player/media/preload.h"
 #include "tests/scratch_folder.h"
-
-#include <sys/resource.h>
 
 #include <algorithm>
 #include <cmath>
@@ -47,17 +46,6 @@ struct speed {
     double rate = 0; // frames a second
     double work = 0; // ms of processors for each frame: it tells more while other programs run
 };
-
-// Of this program's threads, or of those that it has run.
-double processor_milliseconds(int whose)
-{
-    rusage usage;
-    getrusage(whose, &usage);
-    const auto ms = [](const timeval& time) {
-        return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_usec) / 1e3;
-    };
-    return ms(usage.ru_utime) + ms(usage.ru_stime);
-}
 
 template <class Save>
 speed measure(int whose, Save save)
