@@ -1,5 +1,6 @@
 #include "player/formats/png_encode.h"
 
+#include "player/base/block_memory.h"
 #include "player/base/parallel.h"
 
 #include <libdeflate.h>
@@ -14,6 +15,7 @@ namespace img {
 namespace {
 
 using row_bytes = std::vector<std::uint8_t>;
+using stream_bytes = lib::plane<std::uint8_t>; // as large as the picture
 
 // Writes a row as its distance from what a filter predicts, and returns how far that is off in all.
 template <class Predict>
@@ -70,10 +72,10 @@ class row_filters
     std::array<row_bytes, 5> candidates_;
 };
 
-row_bytes filtered_rows(const image& in, const std::vector<int>& planes)
+stream_bytes filtered_rows(const image& in, const std::vector<int>& planes)
 {
     const std::size_t step = planes.size(), count = step * static_cast<std::size_t>(in.width);
-    row_bytes rows((count + 1) * static_cast<std::size_t>(in.height));
+    stream_bytes rows((count + 1) * static_cast<std::size_t>(in.height));
     parallel_ranges(in.height, static_cast<std::int64_t>(in.pixel_count()), [&](int begin, int end) {
         row_filters filters(step, count);
         row_bytes row(step + count), above(step + count);
@@ -97,13 +99,13 @@ void add_chunk(file_bytes& to, std::string_view type, std::span<const unsigned c
     to.big<std::uint32_t>(libdeflate_crc32(0, to.data() + begin, to.size() - begin));
 }
 
-row_bytes pack(const row_bytes& rows)
+stream_bytes pack(const stream_bytes& rows)
 {
     constexpr int level = 4; // higher ones take longer for two percent less
     const std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor*)> packer(
         libdeflate_alloc_compressor(level), libdeflate_free_compressor);
     if (!packer) throw std::bad_alloc();
-    row_bytes packed(libdeflate_zlib_compress_bound(packer.get(), rows.size()));
+    stream_bytes packed(libdeflate_zlib_compress_bound(packer.get(), rows.size()));
     packed.resize(
         libdeflate_zlib_compress(packer.get(), rows.data(), rows.size(), packed.data(), packed.size()));
     return packed;
@@ -119,13 +121,13 @@ file_bytes encode_png(const image& in, const std::vector<int>& planes)
     header.big<std::uint32_t>(static_cast<std::uint32_t>(in.height));
     header.insert(header.end(), {8, color_types[planes.size() - 1], 0, 0, 0});
 
-    const row_bytes packed = pack(filtered_rows(in, planes));
+    const stream_bytes packed = pack(filtered_rows(in, planes));
     file_bytes file{0x89, 'P', 'N', 'G', '\r', '\n', 0x1a, '\n'};
     file.reserve(packed.size() + 100);
     add_chunk(file, "IHDR", header);
     constexpr std::size_t longest = 1 << 30;
     for (std::size_t at = 0; at < packed.size(); at += longest)
-        add_chunk(file, "IDAT", std::span(packed).subspan(at, std::min(longest, packed.size() - at)));
+        add_chunk(file, "IDAT", std::span(packed.data() + at, std::min(longest, packed.size() - at)));
     add_chunk(file, "IEND", {});
     return file;
 }
