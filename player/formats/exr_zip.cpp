@@ -27,17 +27,16 @@ class chunk_packer
     file_bytes pack(int y, std::span<const unsigned char> pixels)
     {
         sort_bytes(pixels);
-        const std::size_t most = libdeflate_zlib_compress_bound(packer_.get(), sorted_.size());
-        file_bytes chunk(8 + most);
-        std::size_t size =
-            libdeflate_zlib_compress(packer_.get(), sorted_.data(), sorted_.size(), chunk.data() + 8, most);
-        if (size == 0 || size >= pixels.size()) { // noise stays as it is
-            size = pixels.size();
-            std::copy(pixels.begin(), pixels.end(), chunk.begin() + 8);
-        }
-        const std::int32_t head[] = {y, static_cast<std::int32_t>(size)};
-        std::memcpy(chunk.data(), head, sizeof head);
-        chunk.resize(8 + size);
+        packed_.resize(libdeflate_zlib_compress_bound(packer_.get(), sorted_.size()));
+        const std::size_t size = libdeflate_zlib_compress(packer_.get(), sorted_.data(), sorted_.size(),
+                                                          packed_.data(), packed_.size());
+        const bool is_shorter = size != 0 && size < pixels.size(); // noise stays as it is
+        const std::span<const unsigned char> best = is_shorter ? std::span(packed_).first(size) : pixels;
+        file_bytes chunk;
+        chunk.reserve(8 + best.size());
+        chunk.little<std::int32_t>(y);
+        chunk.little<std::int32_t>(static_cast<std::int32_t>(best.size()));
+        chunk.insert(chunk.end(), best.begin(), best.end());
         return chunk;
     }
 
@@ -59,7 +58,7 @@ class chunk_packer
     }
 
     std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor*)> packer_;
-    std::vector<unsigned char> split_, sorted_;
+    std::vector<unsigned char> split_, sorted_, packed_;
 };
 
 } // namespace
