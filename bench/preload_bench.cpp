@@ -3,6 +3,7 @@
 // the longest time that it had to wait is printed.
 //
 //     preload_bench [FORMAT...]      exr, dpx, jpg, png; all of them without one
+#include "bench/processor_time.h"
 #include "platform/system.h"
 #include "player/base/parallel.h"
 #include "player/formats/exr_format.h"
@@ -15,7 +16,6 @@
 #include <atomic>
 #include <cmath>
 #include <cstdio>
-#include <ctime>
 #include <memory>
 #include <thread>
 #include <vector>
@@ -25,12 +25,6 @@ namespace {
 constexpr int width = 4096;
 constexpr int height = 2160;
 constexpr int frames = 60;
-
-// Of all threads. It tells more than the rate while other programs run.
-double processor_milliseconds()
-{
-    return 1000.0 * static_cast<double>(std::clock()) / CLOCKS_PER_SEC;
-}
 
 double milliseconds_since(std::int64_t start)
 {
@@ -68,7 +62,7 @@ struct speed {
 
 speed format_speed(const std::string& file, int readers)
 {
-    const double work = processor_milliseconds();
+    const double work = processor_milliseconds(RUSAGE_SELF);
     std::atomic<int> read{0};
     const std::int64_t start = platform::clock_ns();
     std::vector<std::thread> threads;
@@ -80,7 +74,7 @@ speed format_speed(const std::string& file, int readers)
         });
     for (std::thread& thread : threads)
         thread.join();
-    return {1000 * frames / milliseconds_since(start), (processor_milliseconds() - work) / frames};
+    return {1000 * frames / milliseconds_since(start), (processor_milliseconds(RUSAGE_SELF) - work) / frames};
 }
 
 struct waiting {
@@ -90,7 +84,7 @@ struct waiting {
 
 speed preload_speed(const track_info& layer, waiting& result)
 {
-    const double work = processor_milliseconds();
+    const double work = processor_milliseconds(RUSAGE_SELF);
     const std::int64_t start = platform::clock_ns();
     layer.request_preload(false, 0, frames, true);
     int cached = 0;
@@ -105,7 +99,7 @@ speed preload_speed(const track_info& layer, waiting& result)
         trim_frame_cache_idle();
         result.longest_call = std::max(result.longest_call, milliseconds_since(now));
     }
-    return {1000 * cached / milliseconds_since(start), (processor_milliseconds() - work) / cached};
+    return {1000 * cached / milliseconds_since(start), (processor_milliseconds(RUSAGE_SELF) - work) / cached};
 }
 
 // Virtual machines give memory that nobody uses back to their host, and getting it again takes them longer

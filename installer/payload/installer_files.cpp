@@ -122,23 +122,6 @@ int removeFilesRecursive(const char* folder, const char* pattern, bool removeEmp
     return removed;
 }
 
-ErrorCode getDiskFreeSpace(const char* path, std::int64_t& bytes)
-{
-    constexpr const char* here = "InstallerFileUtils::getDiskFreeSpace";
-    const TUtils::CharString parent = TUtils::firstExistingParent(path);
-    if (parent.empty()) {
-        return ErrorCode::make(here, -1,
-                               "There is no parent directory of the chosen \"%s\" directory that exists",
-                               path ? path : "");
-    }
-    const auto volume = platform::examine_volume(parent.view());
-    if (!volume)
-        return ErrorCode::make(here, -1, "Could not get the free disk space in directory: \"%s\"",
-                               parent.c_str());
-    bytes = volume->free;
-    return {};
-}
-
 TUtils::CharString formatByteSize(std::int64_t bytes)
 {
     char text[40];

@@ -23,8 +23,6 @@ int removeEmptyDirectoryChain(const char* path);
 int removeFilesRecursive(const char* folder, const char* pattern, bool removeEmptied,
                          const std::function<bool(const char* path)>& keeps = nullptr);
 
-// On the disk of the path, which needn't exist yet.
-TUtils::ErrorCode getDiskFreeSpace(const char* path, std::int64_t& bytes);
 TUtils::CharString formatByteSize(std::int64_t bytes); // "1.5 KB"
 
 } // namespace InstallerFileUtils

@@ -147,11 +147,6 @@ void set_transient(bool on)
     transient = on;
 }
 
-bool is_transient()
-{
-    return transient;
-}
-
 void use_opengl(bool on)
 {
     opengl = on;
@@ -247,11 +242,6 @@ bool window_in_normal_state()
 ui::point main_window_position()
 {
     return window ? ui::point{window->x(), window->y()} : ui::point{};
-}
-
-ui::point main_window_size()
-{
-    return window ? ui::point{window->width(), window->height()} : ui::point{};
 }
 
 ui::point main_window_cursor_pos()

@@ -18,7 +18,6 @@ bool exit_requested();
 
 // A transient run leaves the user's settings and the window's placement as they were.
 void set_transient(bool on);
-bool is_transient();
 
 // What draws the window's picture. It is decided before the window opens, unless the display turns out to be
 // unable to.
@@ -46,7 +45,6 @@ bool main_window_is_active();
 bool main_window_is_full_screen();
 bool window_in_normal_state();
 ui::point main_window_position();
-ui::point main_window_size();
 ui::point main_window_cursor_pos(); // relative to the view, like all points of the interface
 ui::point view_size();
 void set_view_cursor(Qt::CursorShape shape);
