@@ -56,6 +56,5 @@ void apply_cache_news()
     jiv::state& document = jiv::document();
     if (cleared.exchange(false)) return document.clear_all_frame_states();
     for (const std::string& name : names)
-        for (int i = 0; i < document.layer_count(); ++i)
-            document.layer_at(i).forget_cached_frame(name);
+        document.file_changed(name);
 }
