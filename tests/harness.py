@@ -79,6 +79,9 @@ class Screen:
         assert self.name != ":", "Xvfb didn't start"
         self.processes.append(self._start("openbox", "--sm-disable", env=self.environment()))
         wait_for(lambda: "window id" in self.tool("xprop -root _NET_SUPPORTING_WM_CHECK"), "window manager")
+        # At a screen's first key the window manager lets go of its own keys and takes them anew. An Alt+F4 that
+        # comes in between would be lost.
+        self.tool("xdotool key Shift_L")
         atexit.register(self.end)
 
     def _start(self, *command, **options):
