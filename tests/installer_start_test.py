@@ -45,7 +45,8 @@ class Start(InstallerTest):
         self.assertEqual((other.read_text(), log.stat().st_mode & 0o777), ("kept", 0o600))
         first, second, *_ = log.read_bytes().decode().split("\r\n")
         self.assertRegex(first, r"^   0:  \[\d+/[A-Z][a-z]+/\d+\|\d\d:\d\d:\d\d\]    Running commonMain\(\)$")
-        self.assertRegex(second, r"^   1:  .*Installer build: [0-9a-f]{8} from [A-Z][a-z]+ \d\d \d{4}, \d\d:\d\d:\d\d$")
+        day = r"([A-Z][a-z]+ \d\d \d{4}, \d\d:\d\d:\d\d|an unknown day)"  # unknown where no history was
+        self.assertRegex(second, r"^   1:  .*Installer build: [0-9a-f]{8} from " + day + "$")
 
         self.run_installer("-gui=0", ZANTOR_INSTALLER_DEBUG="3", TMPDIR="t")
         self.assertTrue([name for name in os.listdir(temporary)

@@ -50,7 +50,9 @@ class Movies(PlayerTest):
 
     def test_what_is_no_movie(self):
         for name in "text.txt", "text.wav":
-            done = self.run_player(self.file(name, "cp /etc/services"), "--exit")
+            path = self.folder / name
+            path.write_text("Nothing moves in a list of words.\n" * 400)
+            done = self.run_player(path, "--exit")
             self.assertEqual(done.stderr.count("\n"), 1, done.stderr)
 
     def test_quicktime_programs_are_there(self):

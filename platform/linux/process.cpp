@@ -1,6 +1,7 @@
 #include "platform/process.h"
 
 #include "platform/environment.h"
+#include "platform/linux/pidfd.h"
 #include "platform/path.h"
 #include "platform/system.h"
 #include "platform/thread.h"
@@ -9,7 +10,6 @@
 #include <poll.h>
 #include <signal.h>
 #include <spawn.h>
-#include <sys/pidfd.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>

@@ -2,11 +2,11 @@
 
 #include "platform/directory.h"
 #include "platform/file.h"
+#include "platform/linux/pidfd.h"
 #include "platform/path.h"
 
 #include <poll.h>
 #include <signal.h>
-#include <sys/pidfd.h>
 #include <unistd.h>
 
 #include <algorithm>
