@@ -228,6 +228,45 @@ TEST(ReplaceFile, FollowsNoStrangerInASharedFolder)
     EXPECT_EQ(scratch.read("victim"), "old");
 }
 
+// In a folder that users share without the care of /tmp.
+TEST(ReplaceFile, RootFollowsNoStranger)
+{
+    scratch_folder scratch;
+    constexpr uid_t stranger = 65534, other = 65533;
+    const struct {
+        const char* name;
+        uid_t maker, owner; // of the link and of what is behind it
+        bool is_followed;
+    } cases[] = {
+        {"roots", 0, other, true}, {"own", stranger, stranger, true}, {"planted", stranger, other, false}};
+    for (const auto& [name, maker, owner, is_followed] : cases) {
+        const std::string link = scratch / name, folder = link + ".folder", behind = link + ".file";
+        fs::create_directory(folder);
+        scratch.write(name + std::string(".file"), "old");
+        fs::create_symlink(behind, link);
+        fs::create_symlink(folder, link + ".way");
+        for (const std::string& made : {link, link + ".way"})
+            if (lchown(made.c_str(), maker, maker) != 0) GTEST_SKIP() << "only root may do that";
+        for (const std::string& owned : {folder, behind})
+            ASSERT_EQ(chown(owned.c_str(), owner, owner), 0);
+
+        // The file behind the link is the one to replace, or the link is.
+        EXPECT_EQ(replace_file(link, "new"), 0) << name;
+        EXPECT_EQ(scratch.read(name + std::string(".file")), is_followed ? "new" : "old") << name;
+        EXPECT_EQ(is_link(link), is_followed) << name;
+
+        const int expected = is_followed ? 0 : EACCES;
+        const std::string way = link + ".way/";
+        EXPECT_EQ(replace_file(way + "file", "new"), expected) << name;
+        EXPECT_EQ(make_directories(way + "a/b"), expected) << name;
+        std::ofstream(folder + "/victim") << "old";
+        EXPECT_EQ(remove_file(way + "victim"), expected) << name;
+        // Also when a link of root's own leads there.
+        fs::create_symlink(way, link + ".detour");
+        EXPECT_EQ(replace_file(link + ".detour/second", "new"), expected) << name;
+    }
+}
+
 TEST(ReplaceFile, KeepsPrivateFilesPrivateWhileTheyAreWritten)
 {
     scratch_folder scratch;

@@ -1,5 +1,6 @@
 #include "platform/file.h"
 
+#include "platform/linux/links.h"
 #include "platform/path.h"
 
 #include <fcntl.h>
@@ -93,6 +94,15 @@ int result_of(int returned)
     return returned == 0 ? 0 : errno;
 }
 
+// Calls change(path) unless a stranger's link leads to another place.
+template <class Change>
+int change_at(std::string_view path, Change change)
+{
+    const std::string native = native_path(path);
+    const int error = check_way(native);
+    return error == 0 ? result_of(change(native.c_str())) : error;
+}
+
 } // namespace
 
 file::~file()
@@ -116,6 +126,8 @@ int file::open(std::string_view path, open_mode mode, access_hint hint)
     close();
     const std::string native = native_path(path);
     const mode_t rights = mode == open_mode::create_private ? 0600 : 0666;
+    if (flags_of(mode) & O_CREAT)
+        if (const int error = check_way(native + "/.")) return error;
     int handle;
     do {
         handle = ::open(native.c_str(), flags_of(mode) | O_CLOEXEC, rights);
@@ -251,7 +263,7 @@ std::optional<volume_info> examine_volume(std::string_view path)
 
 int remove_file(std::string_view path)
 {
-    return result_of(unlink(native_path(path).c_str()));
+    return change_at(path, unlink);
 }
 
 int make_executable(std::string_view path)
@@ -264,7 +276,9 @@ int make_executable(std::string_view path)
 
 int rename_file(std::string_view from, std::string_view to)
 {
-    return result_of(rename(native_path(from).c_str(), native_path(to).c_str()));
+    const std::string source = native_path(from);
+    if (const int error = check_way(source)) return error;
+    return change_at(to, [&](const char* target) { return rename(source.c_str(), target); });
 }
 
 int move_file(std::string_view from, std::string_view to)
@@ -283,17 +297,18 @@ int move_file(std::string_view from, std::string_view to)
 
 int make_directory(std::string_view path)
 {
-    return result_of(mkdir(native_path(path).c_str(), 0777));
+    return change_at(path, [](const char* folder) { return mkdir(folder, 0777); });
 }
 
 int make_private_directory(std::string_view path)
 {
-    return result_of(mkdir(native_path(path).c_str(), 0700));
+    return change_at(path, [](const char* folder) { return mkdir(folder, 0700); });
 }
 
 int make_directories(std::string_view path)
 {
     const std::string native = native_path(path);
+    if (const int error = check_way(native + "/.")) return error;
     std::size_t end = 0;
     while (end < native.size()) {
         end = std::min(native.find('/', end + 1), native.size());
@@ -310,7 +325,7 @@ int make_directories(std::string_view path)
 
 int remove_directory(std::string_view path)
 {
-    return result_of(rmdir(native_path(path).c_str()));
+    return change_at(path, rmdir);
 }
 
 bool is_remote(std::string_view path)

@@ -2,6 +2,7 @@
 
 #include "platform/directory.h"
 #include "platform/file_access.h"
+#include "platform/linux/links.h"
 #include "platform/path.h"
 #include "platform/staged_file.h"
 
@@ -12,7 +13,6 @@
 #include <unistd.h>
 
 #include <cerrno>
-#include <climits>
 #include <ctime>
 #include <functional>
 
@@ -26,25 +26,25 @@ std::string folder_of(const std::string& native)
 }
 
 // In a folder like /tmp anybody may have put a file or a link in our way. Such a link leads us nowhere, and
-// who owns such a file doesn't own the new one.
+// who owns such a file doesn't own the new one. Root has to look at links in every folder.
 bool is_of_stranger(const std::string& native)
 {
     struct stat entry, folder;
     const std::string parent = folder_of(native);
-    return lstat(native.c_str(), &entry) == 0 && stat(parent.empty() ? "." : parent.c_str(), &folder) == 0 &&
-           (folder.st_mode & S_ISVTX) && (folder.st_mode & S_IWOTH) && entry.st_uid != geteuid() &&
-           entry.st_uid != folder.st_uid;
+    const bool is_in_shared = lstat(native.c_str(), &entry) == 0 &&
+                              stat(parent.empty() ? "." : parent.c_str(), &folder) == 0 &&
+                              (folder.st_mode & S_ISVTX) && (folder.st_mode & S_IWOTH);
+    return (is_in_shared && entry.st_uid != geteuid() && entry.st_uid != folder.st_uid) ||
+           !is_followed(native);
 }
 
 // Where the links at the path's last part end, whether there is a file yet or not.
 std::string behind_links(std::string native)
 {
-    char buffer[PATH_MAX];
     for (int i = 0; i < 40 && !is_of_stranger(native); i++) {
-        const ssize_t length = readlink(native.c_str(), buffer, sizeof buffer);
-        if (length <= 0) break;
-        const std::string target(buffer, static_cast<std::size_t>(length));
-        native = target[0] == '/' ? target : folder_of(native) + target;
+        std::string target = target_of_link(native);
+        if (target.empty()) break;
+        native = std::move(target);
     }
     return native;
 }
