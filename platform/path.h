@@ -25,6 +25,7 @@ std::string current_directory();
 // there is no such process, or it isn't ours to look into.
 std::string program_path(int process = 0);
 std::string home_directory();
+std::string own_home_directory(); // root's, also while it serves its caller (see caller.h)
 std::string temporary_directory();
 
 } // namespace platform

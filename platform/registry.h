@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,7 +16,9 @@
 // Operations return an error number: ENOENT for a key or value that isn't there.
 namespace platform {
 
-enum class registry_root { machine, user, classes, users }; // all but `user` lie in the machine's store
+// The last one is root's own store, also while it serves its caller (see caller.h); else it is the user's.
+// `machine`, `classes` and `users` lie in the machine's store.
+enum class registry_root { machine, user, classes, users, own };
 
 struct registry_key {
     registry_root root = registry_root::machine;
@@ -36,6 +39,11 @@ struct registry_value {
     std::uint32_t type = none;
     std::string data;
 };
+
+// Programs that didn't know their caller have written to root's own store what was meant for the caller's.
+// This is where a key, or a value of it, is to be read and taken back: the key itself, or root's if only that
+// store has it.
+registry_key find_registry_place(const registry_key& key, std::optional<std::string_view> value = {});
 
 int find_registry_key(const registry_key& key); // 0 when it exists
 int list_registry_keys(const registry_key& key, std::vector<std::string>& names);

@@ -244,7 +244,7 @@ int registry_tree::apply(const registry_change& change, int* created)
 std::string full_registry_path(const registry_key& key)
 {
     constexpr const char* names[] = {"HKEY_LOCAL_MACHINE", "HKEY_CURRENT_USER", "HKEY_CLASSES_ROOT",
-                                     "HKEY_USERS"};
+                                     "HKEY_USERS", "HKEY_CURRENT_USER"};
     std::string path = names[static_cast<int>(key.root)];
     if (key.view_32) path += " (32-bit)";
     path += '\\';

@@ -1,5 +1,6 @@
 #include "platform/file.h"
 
+#include "platform/caller.h"
 #include "platform/linux/links.h"
 #include "platform/path.h"
 
@@ -297,7 +298,9 @@ int move_file(std::string_view from, std::string_view to)
 
 int make_directory(std::string_view path)
 {
-    return change_at(path, [](const char* folder) { return mkdir(folder, 0777); });
+    const int error = change_at(path, [](const char* folder) { return mkdir(folder, 0777); });
+    if (error == 0) give_to_caller(path);
+    return error;
 }
 
 int make_private_directory(std::string_view path)
@@ -313,7 +316,10 @@ int make_directories(std::string_view path)
     while (end < native.size()) {
         end = std::min(native.find('/', end + 1), native.size());
         const std::string level = native.substr(0, end);
-        if (mkdir(level.c_str(), 0777) == 0) continue;
+        if (mkdir(level.c_str(), 0777) == 0) {
+            give_to_caller(level);
+            continue;
+        }
         // What stands there already may refuse mkdir for other reasons than EEXIST: a read-only disk, say.
         const int error = errno;
         const auto info = examine(level);

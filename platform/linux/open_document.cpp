@@ -1,41 +1,19 @@
 #include "platform/open_document.h"
 
+#include "platform/caller.h"
 #include "platform/environment.h"
 #include "platform/path.h"
 
-#include <pwd.h>
 #include <unistd.h>
 
 #include <cerrno>
-#include <charconv>
 
 namespace platform {
 
 namespace {
 
-struct user {
-    uid_t id = 0;
-    gid_t group = 0;
-    std::string name, home;
-};
-
-std::optional<user> find_caller()
-{
-    for (const char* variable : {"SUDO_UID", "PKEXEC_UID"}) {
-        const std::string text = get_environment(variable).value_or("");
-        uid_t id = 0;
-        const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), id);
-        if (id == 0 || error != std::errc() || end != text.data() + text.size()) continue;
-        char buffer[4096];
-        passwd entry, *found = nullptr;
-        if (getpwuid_r(id, &entry, buffer, sizeof buffer, &found) == 0 && found)
-            return user{id, entry.pw_gid, entry.pw_name, entry.pw_dir};
-    }
-    return std::nullopt;
-}
-
 // With the user's own folders and session in place of root's.
-std::vector<std::string> environment_of(const user& caller)
+std::vector<std::string> environment_of(const caller& user)
 {
     std::vector<std::string> variables;
     for (const std::string& variable : changed_environment()) {
@@ -45,10 +23,10 @@ std::vector<std::string> environment_of(const user& caller)
                             (name.starts_with("XDG_") && name.ends_with("_HOME"));
         if (!is_own) variables.push_back(variable);
     }
-    const std::string runtime = "/run/user/" + std::to_string(caller.id);
+    const std::string runtime = "/run/user/" + std::to_string(user.id);
     for (const std::string& variable :
-         {"HOME=" + caller.home, "USER=" + caller.name, "LOGNAME=" + caller.name,
-          "XDG_RUNTIME_DIR=" + runtime, "DBUS_SESSION_BUS_ADDRESS=unix:path=" + runtime + "/bus"})
+         {"HOME=" + user.home, "USER=" + user.name, "LOGNAME=" + user.name, "XDG_RUNTIME_DIR=" + runtime,
+          "DBUS_SESSION_BUS_ADDRESS=unix:path=" + runtime + "/bus"})
         variables.push_back(variable);
     return variables;
 }
@@ -67,12 +45,12 @@ int open_document(process& opener, std::string_view target)
                                  .error_output = no_stream,
                                  .own_session = true};
     if (geteuid() == 0) {
-        const auto caller = find_caller();
-        if (!caller) return EPERM;
+        const auto user = find_caller();
+        if (!user) return EPERM;
         words.insert(words.begin(),
-                     {"setpriv", "--reuid=" + std::to_string(caller->id),
-                      "--regid=" + std::to_string(caller->group), "--init-groups", "--inh-caps=-all", "--"});
-        settings.environment = environment_of(*caller);
+                     {"setpriv", "--reuid=" + std::to_string(user->id),
+                      "--regid=" + std::to_string(user->group), "--init-groups", "--inh-caps=-all", "--"});
+        settings.environment = environment_of(*user);
     }
     return opener.start(words, settings);
 }

@@ -1,5 +1,6 @@
 #include "platform/path.h"
 
+#include "platform/caller.h"
 #include "platform/environment.h"
 
 #include <fcntl.h>
@@ -134,6 +135,11 @@ std::string program_path(int process)
 }
 
 std::string home_directory()
+{
+    return served_caller() ? served_caller()->home : own_home_directory();
+}
+
+std::string own_home_directory()
 {
     if (auto home = get_environment("HOME")) return *home;
     const passwd* user = getpwuid(getuid());

@@ -1,9 +1,12 @@
 #include "platform/registry.h"
 
+#include "platform/caller.h"
 #include "platform/environment.h"
+#include "platform/linux/give_to_caller.h"
 #include "platform/path.h"
 #include "platform/registry_tree.h"
 #include "platform/replace_file.h"
+#include "platform/user_directories.h"
 
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -15,18 +18,20 @@ namespace platform {
 
 namespace {
 
-enum store_number { machine_store, user_store, store_count };
+enum store_number { machine_store, user_store, own_store, store_count };
 
 store_number store_of(const registry_key& key)
 {
-    return key.root == registry_root::user ? user_store : machine_store;
+    if (key.root != registry_root::user && key.root != registry_root::own) return machine_store;
+    const bool is_apart = served_caller() && !get_environment("ZANTOR_REGISTRY");
+    return key.root == registry_root::own && is_apart ? own_store : user_store;
 }
 
 std::string folder_of(store_number store)
 {
     if (const auto folder = get_environment("ZANTOR_REGISTRY")) return *folder;
     if (store == machine_store) return "/etc/zantor";
-    return get_environment("XDG_CONFIG_HOME").value_or(home_directory() + "/.config") + "/zantor";
+    return (store == own_store ? own_settings_directory() : settings_directory()) + "/zantor";
 }
 
 std::string file_of(store_number store)
@@ -58,7 +63,10 @@ int open_lock(store_number store, file& lock)
     }
     const int error = lock.open(file_of(store) + ".lock", open_mode::read_write);
     // Whoever may open it can also keep everybody waiting.
-    if (error == 0) fchmod(lock.descriptor(), 0600);
+    if (error == 0) {
+        fchmod(lock.descriptor(), 0600);
+        give_to_caller(lock.descriptor(), native_path(file_of(store)));
+    }
     return error;
 }
 
@@ -154,6 +162,17 @@ int change_store(const registry_key& key, const registry_change& change, int* cr
 
 } // namespace
 
+registry_key find_registry_place(const registry_key& key, std::optional<std::string_view> value)
+{
+    if (key.root != registry_root::user || !served_caller()) return key;
+    const auto exists = [&](const registry_key& place) {
+        registry_value ignored;
+        return (value ? read_registry_value(place, *value, ignored) : find_registry_key(place)) == 0;
+    };
+    const registry_key own = {registry_root::own, key.path, key.view_32};
+    return !exists(key) && exists(own) ? own : key;
+}
+
 int find_registry_key(const registry_key& key)
 {
     return read_store(key, [&](const registry_tree& tree) {
@@ -232,7 +251,7 @@ int registry_transaction::commit()
 {
     if (!pending_) return 0;
     int result = 0;
-    for (const store_number number : {machine_store, user_store}) {
+    for (const store_number number : {machine_store, user_store, own_store}) {
         pending::store& store = pending_->stores[number];
         if (!store.changes.empty() && result == 0) {
             result = update(number, [&](registry_tree& tree) { return repeat(store.changes, tree); });

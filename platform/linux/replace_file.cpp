@@ -2,6 +2,7 @@
 
 #include "platform/directory.h"
 #include "platform/file_access.h"
+#include "platform/linux/give_to_caller.h"
 #include "platform/linux/links.h"
 #include "platform/path.h"
 #include "platform/staged_file.h"
@@ -180,6 +181,8 @@ int file_replacement::commit()
             if (chown(temporary_.c_str(), old.st_uid, old.st_gid) != 0) errno = 0;
             chmod(temporary_.c_str(), old.st_mode & 07777);
             copy_access_list(target_, temporary_);
+        } else {
+            give_to_caller(lock_.descriptor(), target_);
         }
         if (rename(temporary_.c_str(), target_.c_str()) != 0) error_ = errno;
     }
@@ -239,10 +242,13 @@ int staged_file::commit(bool flush)
     if (error_ == 0 && flush) error_ = file_.sync();
     const int closed = file_.close();
     if (error_ == 0) error_ = closed;
-    if (error_ == 0 && !private_ && !is_of_stranger(target_)) {
-        if (const auto old = examine_access(target_)) {
+    if (error_ == 0 && !private_) {
+        const auto old = is_of_stranger(target_) ? std::nullopt : examine_access(target_);
+        if (old) {
             set_access(temporary_, *old);
             copy_access_list(target_, temporary_);
+        } else {
+            give_to_caller(lock_.descriptor(), target_);
         }
     }
     if (error_ == 0 && rename(temporary_.c_str(), target_.c_str()) != 0) error_ = errno;

@@ -1,5 +1,6 @@
 #include "platform/user_directories.h"
 
+#include "platform/caller.h"
 #include "platform/environment.h"
 #include "platform/path.h"
 
@@ -10,10 +11,16 @@ namespace platform {
 namespace {
 
 // Relative paths in these variables don't count.
-std::string directory_from(const char* variable, const char* usual)
+std::string own_directory(const char* variable, const char* usual)
 {
     const auto path = get_environment(variable);
-    return path && path->starts_with('/') ? *path : home_directory() + usual;
+    return path && path->starts_with('/') ? *path : own_home_directory() + usual;
+}
+
+// The variables that root has are its own.
+std::string directory_from(const char* variable, const char* usual)
+{
+    return served_caller() ? home_directory() + usual : own_directory(variable, usual);
 }
 
 } // namespace
@@ -21,6 +28,11 @@ std::string directory_from(const char* variable, const char* usual)
 std::string settings_directory()
 {
     return directory_from("XDG_CONFIG_HOME", "/.config");
+}
+
+std::string own_settings_directory()
+{
+    return own_directory("XDG_CONFIG_HOME", "/.config");
 }
 
 std::string data_directory()
