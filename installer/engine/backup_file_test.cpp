@@ -1,6 +1,5 @@
 #include "installer/engine/backup_file.h"
 
-#include "installer/engine/installer.h"
 #include "tests/scratch_folder.h"
 
 #include <gmock/gmock.h>
@@ -34,7 +33,7 @@ TEST(BackupFile, HasTheFormOfEveryInstaller)
     const std::string written = scratch.read("backup");
     EXPECT_EQ(written.substr(0, written.size() - 28),
               start + name + numbers + "old" + std::string("\1\0\0", 3));
-    EXPECT_EQ(Installer::fileChecksum(scratch.write("four", "abcd").c_str()), 4U ^ 0x64636261U);
+    EXPECT_EQ(sumOfFile(scratch.write("four", "abcd").c_str())->number, 4U ^ 0x64636261U);
 }
 
 TEST(BackupFile, BringsBackWhatNobodyHasChangedSince)

@@ -1,6 +1,5 @@
 #include "installer/engine/content_sum.h"
 
-#include "installer/engine/installer.h"
 #include "utility/file_stream.h"
 
 #include <cstring>
@@ -48,9 +47,4 @@ std::optional<ContentSum> sumOfFile(const char* path)
     }
     sum.digest = digest.finish();
     return sum;
-}
-
-std::uint32_t Installer::fileChecksum(const char* path)
-{
-    return sumOfFile(path).value_or(ContentSum()).number;
 }

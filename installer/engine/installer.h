@@ -135,12 +135,11 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     void clearParsedLog();
     TUtils::ErrorCode initValuesFromLogFile();
     TUtils::ErrorCode initValuesFromLogWrapper();
-    void initUninstallFromLog(InstallerUI* ui, PConsole* console); // throws InstallerError
+    void initUninstallFromLog(PConsole* console); // throws InstallerError
     void writeActionLogVariables(PConsole& console);
     void rewriteActionLogVariables(); // throws InstallerError
     bool readLogVariable(const char* path, const char* name, std::string& value);
     TUtils::ErrorCode getAppXMLData(const char* application, const char* path, std::string& text);
-    static std::uint32_t fileChecksum(const char* path);
 
     void freeMemory(); // of the payload, which is loaded again when it is needed
     // For what the platform has to do to a new file.
@@ -283,7 +282,7 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     int uninstallPreviousAndLegacy(InstallerUI& ui); // throws GenericError
     int integratedUninstall(Installer& other, InstallerUI& ui, const char* name, const char* logPath,
                             bool isThisProduct); // throws GenericError
-    void readOtherProduct(Installer& other, InstallerUI& ui, const char* name, const std::string& log);
+    void readOtherProduct(Installer& other, const char* name, const std::string& log);
     void saveOtherProduct(Installer& other, InstallerUI& ui, const char* name, const std::string& log);
     void saveReplacedProduct(InstallerUI& ui);
     void applyUninstallOverrides(Installer& other, const char* application);
@@ -307,12 +306,10 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     void forEachCleanupEntry(const char* name, Change change);
 
     // Where the files come from.
-    PayloadKind payloadKind_ = PayloadKind::archive;
     std::unique_ptr<FileManager> payload_;
     std::mutex payloadLock_;
     bool isPayloadFreed_ = false;
     PathText payloadPath_;
-    std::int64_t payloadOffset_ = 0;
     int modeFlags_ = initMakeBackup; // InitFlags
 
     // How the run was started.

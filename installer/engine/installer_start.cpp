@@ -9,11 +9,7 @@ ErrorCode Installer::init(const char* path, std::int64_t offset, int flags, Payl
 {
     constexpr const char* here = "Installer::init";
     modeFlags_ = flags;
-    payloadKind_ = kind;
-    if (!(flags & initUninstall)) {
-        payloadPath_ = path;
-        payloadOffset_ = offset;
-    }
+    if (!(flags & initUninstall)) payloadPath_ = path;
     switch (kind) {
     case PayloadKind::actionLog:
         return parseInstallationLog(path);

@@ -52,7 +52,7 @@ int Installer::integratedUninstall(Installer& other, InstallerUI& ui, const char
         throw InstallerError("ERROR: Unable to obtain temporary file for uninstall log of %s", name);
     if (copyWhole(path, log.path))
         throw InstallerError("ERROR: Unable to copy temporary log file for uninstallation of %s", name);
-    readOtherProduct(other, ui, name, log.path);
+    readOtherProduct(other, name, log.path);
 
     const bool isSaved = (modeFlags_ & initMakeBackup) != 0;
     if (isSaved)
@@ -66,14 +66,14 @@ int Installer::integratedUninstall(Installer& other, InstallerUI& ui, const char
     return result;
 }
 
-void Installer::readOtherProduct(Installer& other, InstallerUI& ui, const char* name, const std::string& log)
+void Installer::readOtherProduct(Installer& other, const char* name, const std::string& log)
 {
     if (other.variables_.init(name, &other, log_) ||
         other.init(log.c_str(), 0, initUninstall, PayloadKind::actionLog))
         throw InstallerError("ERROR: Unable to initialize uninstaller object");
     other.setOperationReport(getErrorSummary());
     other.applicationDescriptions_ = applicationDescriptions_;
-    other.initUninstallFromLog(&ui, log_);
+    other.initUninstallFromLog(log_);
     applyUninstallOverrides(other, name);
 }
 
@@ -104,7 +104,7 @@ void Installer::saveReplacedProduct(InstallerUI& ui)
     Installer other;
     other.setLog(log_, logLevel_);
     other.machineWide_ = machineWide_;
-    readOtherProduct(other, ui, name.c_str(), log);
+    readOtherProduct(other, name.c_str(), log);
     saveOtherProduct(other, ui, name.c_str(), log);
 }
 

@@ -242,7 +242,7 @@ bool Installer::readLogVariable(const char* path, const char* name, std::string&
     return false;
 }
 
-void Installer::initUninstallFromLog(InstallerUI*, PConsole* console)
+void Installer::initUninstallFromLog(PConsole* console)
 {
     const auto step = [&](const char* text) { PConsole::print(console, "Uninstall: %s", text); };
     if (!actionLogParsed_) throw InstallerError("ERROR: Uninstallation action file is NOT opened!");
