@@ -191,18 +191,20 @@ class EarlierProducts(ProductTest):
         self.assertNotIn("Tool 2", self.registry())
 
     def test_product_inside_another_one(self):
-        inner = self.pack("<FN Dest='[DIR]'>part</FN>", {"part": "1"}, name="Part", archive=True).read_bytes()
+        text = "What the part does"
+        inner = self.pack("<FN Dest='[DIR]'>part</FN>", {"part": text}, name="Part", archive=True).read_bytes()
         packed = self.pack("", {"part.bin": inner},
                            values=f"<Value Name='inner/DIR' DataType='value'>{self.target}/part</Value>",
                            changes="<InstallationBinary Alias='inner'>part.bin</InstallationBinary>",
-                           dialogs="<Ask><Field Type='Directory' Label='Part'>inner/DIR</Field></Ask>",
+                           dialogs="<Ask><PlainEditText>inner/part</PlainEditText><Field Type='Directory' Label='Part'>inner/DIR</Field></Ask>",
                            after="<EmbeddedInstall InstallerAlias='inner' Special='AutoNext'/><PostInstall Special='AutoNext'/>")
         place = self.target / "chosen"
         for words in ("-gui=0", "-configFile=config.xml"):
-            done = subprocess.run([*self.as_root, packed, words, f"-VARIABLE_DIR={self.place}"], input=f"{place}\n", text=True,
+            done = subprocess.run([*self.as_root, packed, words, f"-VARIABLE_DIR={self.place}"], input=f"\n{place}\n", text=True,
                                   capture_output=True, cwd=self.folder, env=self.environment(), timeout=60)
             self.assertEqual((done.returncode, done.stderr), (0, ""))
-            self.assertEqual((place / "part").read_text(), "1")
+            self.assertEqual((place / "part").read_text(), text)
+            self.assertEqual(text in done.stdout, words == "-gui=0")
             self.assertIn("Part", self.registry())
             self.assertEqual(self.uninstall(), removed)
             self.assertEqual(self.uninstall(place=place), removed)

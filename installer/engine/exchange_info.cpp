@@ -134,9 +134,7 @@ TUtils::CharString Installer::getAbortMessage(InstallerState state, int& skip)
 
 TUtils::ErrorCode Installer::GetAliasData(const char* alias, FileBytes& data)
 {
-    if (!payload_) return InstallExchangeInfo::GetAliasData(alias, data); // an uninstaller has none
-    reloadPayload();
-    return payload_->extractFile(alias, data);
+    return getAliasDataRouted(alias, data, nullptr);
 }
 
 int Installer::getFileSetDest(const char* alias, std::string& path)
