@@ -1,7 +1,7 @@
 // A downloader as products bring one: it writes one file into the chosen folder. TEST_DOWNLOAD asks for
 // faults.
 
-#include "installer/engine/downloader_interface.h"
+#include "installer/system/downloader_interface.h"
 #include "utility/progress_callback.h"
 
 #include <cstdlib>

@@ -1,4 +1,4 @@
-#include "installer/engine/action_log.h"
+#include "installer/records/action_log.h"
 
 #include "installer/engine/described_installer.h"
 #include "platform/system.h"
@@ -84,7 +84,7 @@ TEST(ActionLog, ValuesReturnAsTheyWere)
     for (const auto& [name, value] : values) {
         std::string read;
         EXPECT_EQ(again.value(name), value);
-        EXPECT_TRUE(again.readLogVariable(path.c_str(), name, read));
+        EXPECT_TRUE(readLogVariable(path.c_str(), name, read));
         EXPECT_EQ(read, value);
     }
     EXPECT_EQ(scratch.read("log").find("passwd"), std::string::npos);

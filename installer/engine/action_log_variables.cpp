@@ -1,6 +1,6 @@
-#include "installer/engine/errors.h"
 #include "installer/engine/installer.h"
 #include "installer/payload/installer_files.h"
+#include "installer/system/errors.h"
 #include "platform/staged_file.h"
 
 // The values of an installation in its action log. They return when it is repeated or uninstalled.

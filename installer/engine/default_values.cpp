@@ -1,8 +1,8 @@
 #include "installer/engine/default_values.h"
 
 #include "installer/engine/installer.h"
-#include "installer/engine/registry_values.h"
 #include "installer/engine/trigger_reader.h"
+#include "installer/system/registry_values.h"
 #include "platform/environment.h"
 #include "utility/files.h"
 #include "utility/path.h"
@@ -232,7 +232,7 @@ void DefaultValuesReader::readOtherLog(Variable& variable)
     std::string path;
     std::string value;
     if (installer_.getApplicationInstallLog(application, path) &&
-        installer_.readLogVariable(path.c_str(), variable.text, value))
+        readLogVariable(path.c_str(), variable.text, value))
         store(variable, value.c_str(), nullptr, value.c_str());
     else if (variable.usual)
         store(variable, variable.usual, nullptr, variable.usual);

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "installer/engine/description_element.h"
-#include "installer/engine/trigger.h"
-#include "installer/engine/variable_manager.h"
+#include "installer/description/description_element.h"
+#include "installer/description/trigger.h"
+#include "installer/variables/variable_manager.h"
 #include "utility/cmd_param_list.h"
 
 class Installer;

@@ -1,5 +1,5 @@
 #include "installer/engine/described_installer.h"
-#include "installer/engine/registry_values.h"
+#include "installer/system/registry_values.h"
 #include "platform/environment.h"
 #include "tests/scratch_folder.h"
 #include "utility/files.h"
@@ -103,8 +103,8 @@ TEST_F(DefaultValues, ComeFromTheRegistry)
 <Value Name="NUMBER" DataType="registry" RegPlace="HKEY_LOCAL_MACHINE" RegKey="Software/Product*">Number</Value>
 <Trigger Type="ReadRegistry" Variable="READ" Value="Dir">HKEY_LOCAL_MACHINE/Software/Product 1</Trigger>)");
     installer->initDefaultValues();
-    constexpr const char* cases[][2] = {{"FIRST", "/1"}, {"NEW", "/2"},    {"NONE", "usual"},
-                                        {"BAD", "usual"},     {"NUMBER", "FF"}, {"READ", "/1"}};
+    constexpr const char* cases[][2] = {{"FIRST", "/1"},  {"NEW", "/2"},    {"NONE", "usual"},
+                                        {"BAD", "usual"}, {"NUMBER", "FF"}, {"READ", "/1"}};
     for (const auto& test : cases)
         EXPECT_EQ(value(test[0]), test[1]) << test[0];
     EXPECT_TRUE(installer->logged.has("ERROR: Failed reading registry for registry_match value"));

@@ -1,7 +1,7 @@
+#include "installer/description/description_element.h"
 #include "installer/engine/default_values.h"
-#include "installer/engine/description_element.h"
 #include "installer/engine/installer.h"
-#include "installer/engine/material_library_folder.h"
+#include "installer/system/material_library_folder.h"
 #include "utility/same_text.h"
 
 #include <algorithm>

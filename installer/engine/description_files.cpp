@@ -1,4 +1,4 @@
-#include "installer/engine/description_element.h"
+#include "installer/description/description_element.h"
 #include "installer/engine/installer.h"
 #include "utility/split_text.h"
 

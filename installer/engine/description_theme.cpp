@@ -1,5 +1,5 @@
-#include "installer/engine/colour.h"
-#include "installer/engine/description_element.h"
+#include "installer/description/colour.h"
+#include "installer/description/description_element.h"
 #include "installer/engine/installer.h"
 #include "utility/same_text.h"
 
@@ -198,8 +198,7 @@ class ThemePainter
         if (button.layout.style & (styleExit | styleIconize | styleBack))
             fill(colours[backgroundColour], ThemeEntry::inactiveText);
         const bool isDefault = (button.flags & buttonDefault) != 0;
-        fill(colours[foregroundColour],
-             isDefault ? ThemeEntry::defaultButtonText : ThemeEntry::buttonsText);
+        fill(colours[foregroundColour], isDefault ? ThemeEntry::defaultButtonText : ThemeEntry::buttonsText);
         fill(colours[backgroundColour],
              isDefault ? ThemeEntry::defaultButtonBackground : ThemeEntry::buttonsBackground);
         fill(colours[activeForeground],

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "installer/engine/description_element.h"
+#include "installer/description/description_element.h"
 #include "installer/engine/dialog_record.h"
 
 class Installer;

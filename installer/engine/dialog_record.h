@@ -1,8 +1,8 @@
 #pragma once
 
+#include "installer/description/dialog_elements.h"
+#include "installer/description/trigger.h"
 #include "installer/engine/dialog_condition.h"
-#include "installer/engine/dialog_elements.h"
-#include "installer/engine/trigger.h"
 #include "utility/grow_array.h"
 
 enum class TaskState { unreached = 0, current = 1, done = 2, failed = 3, disabled = 4 };

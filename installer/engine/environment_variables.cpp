@@ -1,7 +1,7 @@
-#include "installer/engine/action_log.h"
-#include "installer/engine/environment_script.h"
 #include "installer/engine/installer.h"
-#include "installer/engine/path_list.h"
+#include "installer/records/action_log.h"
+#include "installer/system/environment_script.h"
+#include "installer/system/path_list.h"
 #include "platform/system.h"
 
 #include <cerrno>

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "installer/engine/dialog_position.h"
+#include "installer/description/dialog_position.h"
+#include "installer/description/ui_configuration.h"
 #include "installer/engine/dialog_record.h"
-#include "installer/engine/ui_configuration.h"
 #include "installer/payload/file_bytes.h"
 #include "utility/error_code.h"
 

@@ -1,6 +1,6 @@
-#include "installer/engine/errors.h"
 #include "installer/engine/installer.h"
 #include "installer/payload/installer_files.h"
+#include "installer/system/errors.h"
 #include "platform/file_access.h"
 #include "platform/staged_file.h"
 #include "utility/files.h"

@@ -1,8 +1,8 @@
 #include "installer/engine/file_modification.h"
 
-#include "installer/engine/action_log.h"
 #include "installer/engine/installer.h"
 #include "installer/payload/installer_files.h"
+#include "installer/records/action_log.h"
 #include "platform/replace_file.h"
 #include "utility/same_text.h"
 

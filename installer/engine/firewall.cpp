@@ -1,8 +1,8 @@
 #include "platform/firewall.h"
-#include "installer/engine/action_log.h"
-#include "installer/engine/errors.h"
 #include "installer/engine/installer.h"
 #include "installer/engine/installer_ui.h"
+#include "installer/records/action_log.h"
+#include "installer/system/errors.h"
 #include "utility/split_text.h"
 
 #include <cstdlib>

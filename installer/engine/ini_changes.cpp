@@ -1,6 +1,6 @@
-#include "installer/engine/action_log.h"
 #include "installer/engine/installer.h"
-#include "installer/engine/path_list.h"
+#include "installer/records/action_log.h"
+#include "installer/system/path_list.h"
 #include "platform/file.h"
 #include "utility/ini_file.h"
 

@@ -1,7 +1,7 @@
-#include "installer/engine/file_copy.h"
 #include "installer/engine/installation_run.h"
 #include "installer/payload/installer_files.h"
 #include "installer/payload/parallel_steps.h"
+#include "installer/system/file_copy.h"
 #include "platform/path.h"
 #include "platform/replace_file.h"
 #include "platform/system.h"

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "installer/engine/action_log.h"
-#include "installer/engine/backup_file.h"
 #include "installer/engine/installer.h"
 #include "installer/engine/installer_ui.h"
+#include "installer/records/action_log.h"
+#include "installer/records/backup_file.h"
 #include "platform/staged_file.h"
 
 #include <memory>

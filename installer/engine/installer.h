@@ -1,18 +1,18 @@
 #pragma once
 
-#include "installer/engine/action_log.h"
-#include "installer/engine/cleanup_log.h"
-#include "installer/engine/control_variables.h"
+#include "installer/description/control_variables.h"
+#include "installer/description/file_set.h"
+#include "installer/description/xml_parse_cache.h"
 #include "installer/engine/exchange_info.h"
-#include "installer/engine/file_set.h"
 #include "installer/engine/material_library_download.h"
-#include "installer/engine/saved_product.h"
 #include "installer/engine/system_operations.h"
-#include "installer/engine/text_line_list.h"
-#include "installer/engine/variable_manager.h"
-#include "installer/engine/xml_parse_cache.h"
 #include "installer/payload/disk_space.h"
 #include "installer/payload/file_manager.h"
+#include "installer/records/action_log.h"
+#include "installer/records/cleanup_log.h"
+#include "installer/records/saved_product.h"
+#include "installer/system/text_line_list.h"
+#include "installer/variables/variable_manager.h"
 #include "platform/registry.h"
 #include "utility/cmd_param_list.h"
 #include "utility/console.h"
@@ -138,7 +138,6 @@ class Installer : public InstallExchangeInfo, public SystemOperations, public Pr
     void initUninstallFromLog(PConsole* console); // throws InstallerError
     void writeActionLogVariables(PConsole& console);
     void rewriteActionLogVariables(); // throws InstallerError
-    bool readLogVariable(const char* path, const char* name, std::string& value);
     TUtils::ErrorCode getAppXMLData(const char* application, const char* path, std::string& text);
 
     void freeMemory(); // of the payload, which is loaded again when it is needed

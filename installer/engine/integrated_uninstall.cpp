@@ -1,7 +1,7 @@
-#include "installer/engine/description_element.h"
-#include "installer/engine/errors.h"
-#include "installer/engine/file_copy.h"
+#include "installer/description/description_element.h"
 #include "installer/engine/installer.h"
+#include "installer/system/errors.h"
+#include "installer/system/file_copy.h"
 #include "utility/same_text.h"
 
 #include <algorithm>

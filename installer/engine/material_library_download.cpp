@@ -2,7 +2,7 @@
 
 #include "installer/engine/installer.h"
 #include "installer/engine/installer_ui.h"
-#include "installer/engine/material_library_folder.h"
+#include "installer/system/material_library_folder.h"
 #include "platform/thread.h"
 #include "utility/library.h"
 #include "utility/path.h"

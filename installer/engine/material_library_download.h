@@ -1,6 +1,6 @@
 #pragma once
 
-#include "installer/engine/downloader_interface.h"
+#include "installer/system/downloader_interface.h"
 #include "utility/console.h"
 #include "utility/error_code.h"
 #include "utility/progress_callback.h"

@@ -1,7 +1,7 @@
-#include "installer/engine/description_element.h"
-#include "installer/engine/errors.h"
+#include "installer/description/description_element.h"
 #include "installer/engine/installer.h"
 #include "installer/engine/installer_ui.h"
+#include "installer/system/errors.h"
 #include "platform/file.h"
 #include "utility/files.h"
 

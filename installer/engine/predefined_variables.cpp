@@ -1,6 +1,6 @@
 #include "installer/engine/installer.h"
-#include "installer/engine/proxy_settings.h"
-#include "installer/engine/system_directories.h"
+#include "installer/system/proxy_settings.h"
+#include "installer/system/system_directories.h"
 #include "platform/path.h"
 #include "utility/path.h"
 #include "utility/same_text.h"

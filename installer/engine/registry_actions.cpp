@@ -1,9 +1,9 @@
-#include "installer/engine/action_log.h"
-#include "installer/engine/description_element.h"
+#include "installer/description/description_element.h"
 #include "installer/engine/installer.h"
 #include "installer/engine/installer_ui.h"
-#include "installer/engine/registry_values.h"
 #include "installer/payload/installer_files.h"
+#include "installer/records/action_log.h"
+#include "installer/system/registry_values.h"
 #include "platform/replace_file.h"
 #include "platform/system.h"
 

@@ -1,10 +1,10 @@
-#include "installer/engine/backup_file.h"
-#include "installer/engine/environment_script.h"
-#include "installer/engine/file_copy.h"
 #include "installer/engine/installer.h"
 #include "installer/engine/installer_ui.h"
-#include "installer/engine/registry_values.h"
 #include "installer/engine/uninstall_entries.h"
+#include "installer/records/backup_file.h"
+#include "installer/system/environment_script.h"
+#include "installer/system/file_copy.h"
+#include "installer/system/registry_values.h"
 #include "platform/path.h"
 
 #include <algorithm>

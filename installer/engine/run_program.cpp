@@ -1,8 +1,8 @@
-#include "installer/engine/run_program.h"
+#include "installer/system/run_program.h"
 
 #include "installer/engine/installer.h"
 #include "installer/engine/installer_ui.h"
-#include "installer/engine/program_words.h"
+#include "installer/system/program_words.h"
 #include "platform/environment.h"
 #include "platform/error_codes.h"
 #include "platform/open_document.h"

@@ -1,6 +1,6 @@
+#include "installer/description/run_program_description.h"
 #include "installer/engine/described_installer.h"
-#include "installer/engine/program_words.h"
-#include "installer/engine/run_program_description.h"
+#include "installer/system/program_words.h"
 #include "platform/file.h"
 #include "tests/scratch_folder.h"
 

@@ -1,5 +1,5 @@
 #include "platform/running_programs.h"
-#include "installer/engine/description_element.h"
+#include "installer/description/description_element.h"
 #include "installer/engine/dialog_condition.h"
 #include "installer/engine/installer.h"
 #include "platform/file.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "installer/engine/run_program.h"
+#include "installer/system/run_program.h"
 #include "utility/error_code.h"
 #include "utility/grow_array.h"
 #include "utility/string_builder.h"

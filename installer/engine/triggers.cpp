@@ -1,7 +1,7 @@
 #include "installer/engine/dialog_walk.h"
 #include "installer/engine/installer.h"
 #include "installer/engine/installer_ui.h"
-#include "installer/engine/registry_values.h"
+#include "installer/system/registry_values.h"
 #include "utility/edit_text.h"
 #include "utility/files.h"
 #include "utility/path.h"

@@ -2,8 +2,8 @@
 
 #include "installer/engine/installer.h"
 #include "installer/engine/installer_ui.h"
-#include "installer/engine/program_words.h"
-#include "installer/engine/registry_values.h"
+#include "installer/system/program_words.h"
+#include "installer/system/registry_values.h"
 #include "platform/file.h"
 #include "platform/named_event.h"
 #include "platform/system.h"

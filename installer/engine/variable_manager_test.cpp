@@ -1,6 +1,6 @@
 #include "installer/engine/described_installer.h"
 
-#include "installer/engine/condition.h"
+#include "installer/variables/condition.h"
 #include "platform/environment.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "installer/engine/limited_text.h"
+#include "installer/variables/limited_text.h"
 #include "utility/cmd_param_list.h"
 #include "utility/console.h"
 

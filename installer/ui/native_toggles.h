@@ -1,6 +1,6 @@
 #pragma once
 
-#include "installer/engine/dialog_elements.h"
+#include "installer/description/dialog_elements.h"
 #include "installer/ui/settable_control.h"
 
 #include <wx/checkbox.h>

@@ -1,6 +1,6 @@
 #include "installer/ui/open_link.h"
 
-#include "installer/engine/run_program.h"
+#include "installer/system/run_program.h"
 #include "installer/ui/main_frame.h"
 #include "installer/ui/wx_gui.h"
 #include "utility/same_text.h"

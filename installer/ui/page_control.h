@@ -1,6 +1,6 @@
 #pragma once
 
-#include "installer/engine/dialog_elements.h"
+#include "installer/description/dialog_elements.h"
 
 #include <wx/bitmap.h>
 #include <wx/colour.h>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "installer/engine/dialog_elements.h"
+#include "installer/description/dialog_elements.h"
 #include "installer/ui/passive_panel.h"
 
 #include <wx/bitmap.h>
