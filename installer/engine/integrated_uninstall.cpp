@@ -1,12 +1,15 @@
 #include "installer/description/description_element.h"
-#include "installer/engine/installer.h"
+#include "installer/engine/earlier_products.h"
+#include "installer/product/installed_product.h"
+#include "installer/product/open_product.h"
+#include "installer/product/uninstall.h"
 #include "installer/system/errors.h"
 #include "installer/system/file_copy.h"
 #include "utility/same_text.h"
 
 #include <algorithm>
 
-// Another product is uninstalled by an engine of its own, which reads that product's action log.
+// Another product is uninstalled here, by its own action log.
 
 namespace {
 
@@ -24,65 +27,61 @@ struct TemporaryFile {
 
 } // namespace
 
-int Installer::uninstallIntegrated(InstallerUI* ui, const char* name, const char* logPath, bool isThisProduct)
+int EarlierProducts::uninstallIntegrated(InstallerUI* ui, const char* name, const char* logPath,
+                                         bool isThisProduct)
 {
     if (!ui || !name) return -1;
-    Installer other;
-    other.setLog(log_, logLevel_);
-    other.windowed_ = windowed_;
-    other.ignoreErrors_ = ignoreErrors_;
-    other.machineWide_ = machineWide_;
+    Product other(product_.settings);
     return integratedUninstall(other, *ui, name, logPath, isThisProduct);
 }
 
-int Installer::integratedUninstall(Installer& other, InstallerUI& ui, const char* name, const char* logPath,
-                                   bool isThisProduct)
+int EarlierProducts::integratedUninstall(Product& other, InstallerUI& ui, const char* name,
+                                         const char* logPath, bool isThisProduct)
 {
-    PConsole::print(log_, "Uninstalling \"%s\"", name);
+    PConsole::print(product_.settings.log, "Uninstalling \"%s\"", name);
     std::string path;
     if (logPath) {
         path = logPath;
-        PConsole::print(
-            log_, "WARNING: Running integrated uninstallation with custom install log file: \"%s\"", logPath);
-    } else if (!getApplicationInstallLog(name, path)) {
+        PConsole::print(product_.settings.log,
+                        "WARNING: Running integrated uninstallation with custom install log file: \"%s\"",
+                        logPath);
+    } else if (!product_.system.getApplicationInstallLog(name, path)) {
         throw InstallerError("ERROR: Obtaining actionlog filename for \"%s\"", name);
     }
     TemporaryFile log; // the original goes with its product
-    if (getTempFileName(log.path) != 0)
+    if (temporaryFileName(log.path) != 0)
         throw InstallerError("ERROR: Unable to obtain temporary file for uninstall log of %s", name);
     if (copyWhole(path, log.path))
         throw InstallerError("ERROR: Unable to copy temporary log file for uninstallation of %s", name);
     readOtherProduct(other, name, log.path);
 
-    const bool isSaved = (modeFlags_ & initMakeBackup) != 0;
+    const bool isSaved = product_.savesEarlier;
     if (isSaved)
         saveOtherProduct(other, ui, name, path);
     else
-        PConsole::print(log_, "Skipping creation of uninstall backup file for \"%s\"", name);
-    if (isThisProduct) runRecords_.hasChangedEntry = true;
+        PConsole::print(product_.settings.log, "Skipping creation of uninstall backup file for \"%s\"", name);
+    if (isThisProduct) product_.records.hasChangedEntry = true;
     isEarlierProductMissing_ = isEarlierProductMissing_ || isSaved;
-    const int result = other.uninstall(ui, isSaved);
-    other.releaseRunData();
-    return result;
+    return uninstall(other, ui, isSaved);
 }
 
-void Installer::readOtherProduct(Installer& other, const char* name, const std::string& log)
+void EarlierProducts::readOtherProduct(Product& other, const char* name, const std::string& log)
 {
-    if (other.variables_.init(name, &other, log_) ||
-        other.init(log.c_str(), 0, initUninstall, PayloadKind::actionLog))
+    if (other.description.variables.init(name, &other, product_.settings.log) ||
+        openProduct(other, log.c_str(), 0, initUninstall, PayloadKind::actionLog))
         throw InstallerError("ERROR: Unable to initialize uninstaller object");
-    other.setOperationReport(getErrorSummary());
-    other.applicationDescriptions_ = applicationDescriptions_;
-    other.initUninstallFromLog(log_);
+    other.otherDescriptions = product_.otherDescriptions;
+    initUninstallFromLog(other, product_.settings.log);
     applyUninstallOverrides(other, name);
 }
 
-void Installer::saveOtherProduct(Installer& other, InstallerUI& ui, const char* name, const std::string& log)
+void EarlierProducts::saveOtherProduct(Product& other, InstallerUI& ui, const char* name,
+                                       const std::string& log)
 {
     SavedProduct& saved = savedProducts_.emplace_back();
     saved.name = name;
-    if (saved.open() && other.backupPreviousInstallation(ui, log, saved)) return;
-    PConsole::print(log_, "ERROR: Failed to create uninstall backup of files");
+    if (saved.open() && backupPreviousInstallation(other, ui, log, saved)) return;
+    PConsole::print(product_.settings.log, "ERROR: Failed to create uninstall backup of files");
     saved.removeFiles();
     savedProducts_.pop_back();
     earlierProductStays_ = true;
@@ -92,30 +91,30 @@ void Installer::saveOtherProduct(Installer& other, InstallerUI& ui, const char* 
 }
 
 // Where the new files are put over the old ones, going back removes both.
-void Installer::saveReplacedProduct(InstallerUI& ui)
+void EarlierProducts::saveReplacedProduct(InstallerUI& ui)
 {
     std::string name, log;
     ParsedActionLog older;
-    const bool canGoBack = (modeFlags_ & initMakeBackup) != 0 &&
-                           (!alias_.empty() || description_.findNext("RevertInstallation", -1) >= 0);
-    if (!canGoBack || getProductFullname(name) != 0 || getInstallLogFile(log) != 0 ||
-        readActionLog(log.c_str(), older) || !platform::examine(older.descriptionPath.view()))
+    const bool canGoBack =
+        product_.savesEarlier &&
+        (!product_.alias.empty() || product_.description.tree.findNext("RevertInstallation", -1) >= 0);
+    if (!canGoBack || product_.description.getProductFullname(name) != 0 ||
+        product_.description.getInstallLogFile(log) != 0 || readActionLog(log.c_str(), older) ||
+        !platform::examine(older.descriptionPath.view()))
         return;
-    Installer other;
-    other.setLog(log_, logLevel_);
-    other.machineWide_ = machineWide_;
+    Product other(product_.settings);
     readOtherProduct(other, name.c_str(), log);
     saveOtherProduct(other, ui, name.c_str(), log);
 }
 
 // What the running installer knows better than the one that installed the other product.
-void Installer::applyUninstallOverrides(Installer& other, const char* application)
+void EarlierProducts::applyUninstallOverrides(Product& other, const char* application)
 {
     const auto holds = [&](const DescriptionElement& element) {
-        return variables_.evaluateCondition(element.get("Condition")) != 0;
+        return product_.description.variables.evaluateCondition(element.get("Condition")) != 0;
     };
-    for (int i = -1; (i = description_.findNext("UninstallOverrides", i)) >= 0;) {
-        const DescriptionElement list(description_, i, log_);
+    for (int i = -1; (i = product_.description.tree.findNext("UninstallOverrides", i)) >= 0;) {
+        const DescriptionElement list(product_.description.tree, i, product_.settings.log);
         if (!holds(list)) continue;
         for (const DescriptionElement& child : list.children()) {
             const TUtils::CharStringArray applications = child.list("AppList");
@@ -127,19 +126,20 @@ void Installer::applyUninstallOverrides(Installer& other, const char* applicatio
                 continue;
             const char* source = child.get("From") ? child.get("From") : child.text();
             std::string value;
-            switch (variables_.getValue(source, value)) {
+            switch (product_.description.variables.getValue(source, value)) {
             case VariableSource::none:
-                PConsole::print(log_,
+                PConsole::print(product_.settings.log,
                                 "WARNING: Trying to override uninstall variable with nonexisting variable "
                                 "name %s",
                                 source);
                 break;
             case VariableSource::computed:
-                PConsole::print(
-                    log_, "WARNING: Trying to override uninstall variable with a predefined one %s", source);
+                PConsole::print(product_.settings.log,
+                                "WARNING: Trying to override uninstall variable with a predefined one %s",
+                                source);
                 break;
             default:
-                other.variables_.setValue(child.text(), value.c_str());
+                other.description.variables.setValue(child.text(), value.c_str());
             }
         }
     }

@@ -1,10 +1,11 @@
-#include "installer/engine/installer.h"
-#include "installer/engine/installer_ui.h"
-#include "installer/engine/uninstall_entries.h"
+#include "installer/engine/earlier_products.h"
+#include "installer/product/installer_ui.h"
+#include "installer/product/uninstall.h"
 #include "installer/records/backup_file.h"
 #include "installer/system/environment_script.h"
 #include "installer/system/file_copy.h"
 #include "installer/system/registry_values.h"
+#include "installer/system/uninstall_entries.h"
 #include "platform/path.h"
 
 #include <algorithm>
@@ -115,26 +116,27 @@ bool restoreRegistry(const SavedProduct& saved)
 
 } // namespace
 
-bool Installer::backupPreviousInstallation(InstallerUI& ui, const std::string& logPath, SavedProduct& saved)
+bool EarlierProducts::backupPreviousInstallation(Product& other, InstallerUI& ui, const std::string& logPath,
+                                                 SavedProduct& saved)
 {
     ui.setStatusText("Creating backup of old files, in case the installation fails");
     BackupFile backup;
     if (backup.openForWrite(saved.backupPath.c_str()) != 0) return false;
-    saveFolders(parsedActionLog_, saved);
-    saveRegistry(parsedActionLog_, machineWide_, saved);
-    for (const TUtils::CharString& line : parsedActionLog_[ActionKind::firewall])
+    saveFolders(other.log, saved);
+    saveRegistry(other.log, other.settings.machineWide, saved);
+    for (const TUtils::CharString& line : other.log[ActionKind::firewall])
         saved.firewallPorts.emplace_back(line.view());
 
-    std::map<std::string, Fate> files = filesOf(parsedActionLog_, logPath);
-    for (const std::string& path : filesOfUninstallWildcards(ui))
+    std::map<std::string, Fate> files = filesOf(other.log, logPath);
+    for (const std::string& path : filesOfUninstallWildcards(other, ui))
         files.emplace(path, Fate::deleted);
     const auto save = [&](const std::string& path, Fate fate) {
         if (fate == Fate::deleted && !BackupFile::isBackupFile(path.c_str()))
             return backup.addFile(path.c_str(), nullptr);
         SavedProduct::Copy copy = {path, saved.newFile(), platform::examine_access(path)};
         if (copy.copy.empty()) {
-            PConsole::print(log_, "ERROR: Obtaining temp filename for copying a backup file! (%s)",
-                            path.c_str());
+            PConsole::print(other.settings.log,
+                            "ERROR: Obtaining temp filename for copying a backup file! (%s)", path.c_str());
             return TUtils::ErrorCode::make("Installer::backupPreviousInstallation", -1,
                                            "There is no temporary file");
         }
@@ -149,17 +151,17 @@ bool Installer::backupPreviousInstallation(InstallerUI& ui, const std::string& l
         std::string text = "Back up " + path;
         if (!info || !info->regular) {
             text = "FAILED to back up " + path + ": File does not exist";
-            getErrorSummary()->add(text.c_str());
+            other.settings.report->add(text.c_str());
         } else if (const auto error = save(path, fate)) {
             text = "FAILED to back up " + path + reasonOf(error);
-            getErrorSummary()->add(text.c_str());
+            other.settings.report->add(text.c_str());
             done = false;
         }
         ui.appendLogText(text.c_str(), ++count % 32 == 31);
         ui.setProgress(100 * count / static_cast<int>(files.size()) / 2);
         ui.processEvents();
         if (done) continue;
-        getErrorSummary()->add("Error in backup: stopping proccess");
+        other.settings.report->add("Error in backup: stopping proccess");
         ui.appendLogText("Error in backup: stopping proccess", true);
         break;
     }
@@ -167,69 +169,38 @@ bool Installer::backupPreviousInstallation(InstallerUI& ui, const std::string& l
     return !backup.close() && done;
 }
 
-int Installer::revertInstallation(InstallerUI& ui)
+int EarlierProducts::revertUninstallation(InstallerUI& ui)
 {
-    PConsole::print(log_, "Reverting installation!");
-    int result = 0;
-    if (!runRecords_.actionLog.empty()) {
-        // Not parseInstallationLog(): that would make this an uninstaller, also for its pages.
-        if (auto error = readActionLog(runRecords_.actionLog.c_str(), parsedActionLog_)) {
-            PConsole::print(log_, "%s", error.toString().c_str());
-            result = error.getCode();
-        } else {
-            PConsole::print(log_, "Uninstalling current installation (Revert)");
-            // An uninstallation would keep them.
-            for (const std::string& path : runRecords_.newFiles)
-                platform::remove_file(path);
-            result = uninstall(ui, false);
-            if (result == 0) { // they would tell of a product that isn't there
-                platform::remove_file(runRecords_.actionLog);
-                platform::remove_file(parsedActionLog_.backupPath.view());
-            }
-        }
-        parsedActionLog_ = {};
-    }
-    std::string name, log;
-    const bool hasName = getProductFullname(name) == 0;
-    const bool isEntryLeft = hasName && getApplicationInstallLog(name.c_str(), log) &&
-                             log == runRecords_.actionLog && !platform::examine(log);
-    if (hasName && (runRecords_.hasChangedEntry || isEntryLeft)) unregisterApplication(name.c_str());
-    runRecords_ = {};
-    const int restored = revertUninstallation(ui);
-    return result != 0 ? result : restored;
-}
-
-int Installer::revertUninstallation(InstallerUI& ui)
-{
-    PConsole::print(log_, "Reverting uninstallation");
+    PConsole::print(product_.settings.log, "Reverting uninstallation");
     return restoreSavedProducts(&ui);
 }
 
-int Installer::revertAbandonedUninstallation()
+int EarlierProducts::revertAbandonedUninstallation()
 {
     return isEarlierProductMissing_ ? restoreSavedProducts(nullptr) : 0; // the pages are gone by now
 }
 
-int Installer::restoreSavedProducts(InstallerUI* ui)
+int EarlierProducts::restoreSavedProducts(InstallerUI* ui)
 {
     isEarlierProductMissing_ = false;
     if (savedProducts_.empty()) return 0;
-    PConsole::print(log_, "Unpacking backup of previous installation and legacy applications");
+    PConsole::print(product_.settings.log,
+                    "Unpacking backup of previous installation and legacy applications");
     int result = 0;
     // The last one first: each was saved after those before it had gone.
     for (auto saved = savedProducts_.rbegin(); saved != savedProducts_.rend(); ++saved) {
         if (unpackBackup(ui, *saved)) continue;
         const std::string text = "FAILED to bring all of " + saved->name + " back";
-        getErrorSummary()->add(text.c_str());
+        product_.settings.report->add(text.c_str());
         if (ui) ui->appendLogText(text.c_str(), true);
         result = -1;
     }
     return result;
 }
 
-bool Installer::unpackBackup(InstallerUI* ui, const SavedProduct& saved)
+bool EarlierProducts::unpackBackup(InstallerUI* ui, const SavedProduct& saved)
 {
-    PConsole::print(log_, "Unpacking backup for application: \"%s\"", saved.name.c_str());
+    PConsole::print(product_.settings.log, "Unpacking backup for application: \"%s\"", saved.name.c_str());
     bool done = true;
     for (const SavedProduct::Folder& folder : saved.folders) {
         if (platform::examine(folder.path)) continue;
@@ -238,40 +209,37 @@ bool Installer::unpackBackup(InstallerUI* ui, const SavedProduct& saved)
     }
     BackupFile backup;
     const bool isRestored =
-        backup.openForRead(saved.backupPath.c_str()) == 0 && backup.restore(log_, ui) == 0 &&
+        backup.openForRead(saved.backupPath.c_str()) == 0 && backup.restore(product_.settings.log, ui) == 0 &&
         std::ranges::none_of(backup.outcomes(),
                              [](const auto& outcome) { return outcome.second == BackupFile::Outcome::left; });
     backup.close().release();
-    if (!isRestored) PConsole::print(log_, "ERROR: Unpacking backup file (%s)!", saved.backupPath.c_str());
+    if (!isRestored)
+        PConsole::print(product_.settings.log, "ERROR: Unpacking backup file (%s)!",
+                        saved.backupPath.c_str());
     done = isRestored && done;
     for (const SavedProduct::Copy& copy : saved.copies) {
         const std::size_t name = copy.path.find_last_of("/\\");
         platform::make_directories(copy.path.substr(0, name));
         const auto error = copyWhole(copy.copy, copy.path, copy.access);
         if (error)
-            PConsole::print(log_, "ERROR: Restoring %s: %s", copy.path.c_str(), error.toString().c_str());
+            PConsole::print(product_.settings.log, "ERROR: Restoring %s: %s", copy.path.c_str(),
+                            error.toString().c_str());
         done = !error && done;
     }
     done = restoreRegistry(saved) && done;
-    if (saved.changesEnvironment) done = broadcastEnvironmentChange() && done;
+    if (saved.changesEnvironment) done = product_.system.broadcastEnvironmentChange() && done;
     for (const std::string& line : saved.firewallPorts) {
         const auto fields = fieldsOf(line); // FIREWALL, PORT, the port, its protocols, its name
         if (fields.size() < 5 || fields[1] != "PORT") continue;
         FirewallPort port = {std::atoi(std::string(fields[2]).c_str()), fields[4]};
         port.protocols = (fields[3].find("TCP") != std::string_view::npos ? 1 : 0) |
                          (fields[3].find("UDP") != std::string_view::npos ? 2 : 0);
-        done = addFirewallPort(port, nullptr) == FirewallResult::done && done;
+        done = product_.system.addFirewallPort(port, nullptr) == FirewallResult::done && done;
     }
     return done;
 }
 
-void Installer::releaseRunData()
-{
-    freeMemory();
-    removeSavedProducts();
-}
-
-void Installer::removeSavedProducts()
+void EarlierProducts::removeSavedProducts()
 {
     for (const SavedProduct& saved : savedProducts_)
         saved.removeFiles();

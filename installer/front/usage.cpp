@@ -1,6 +1,6 @@
 #include "installer/front/usage.h"
 
-#include "installer/engine/installer_ui.h"
+#include "installer/product/installer_ui.h"
 
 #include <string>
 

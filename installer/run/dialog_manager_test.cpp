@@ -10,7 +10,7 @@ namespace {
 
 struct Programs : DlgCondition {
     explicit Programs(bool run) : running(run) {}
-    bool evaluate(Installer&, InstallerUI&) override { return !running; }
+    bool evaluate(SystemOperations&, OperationUI&) override { return !running; }
     bool running;
 };
 

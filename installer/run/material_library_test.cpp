@@ -1,5 +1,5 @@
-#include "installer/engine/material_library_download.h"
 #include "installer/run/scripted_run.h"
+#include "installer/system/material_library_download.h"
 #include "platform/environment.h"
 #include "platform/path.h"
 #include "tests/scratch_folder.h"

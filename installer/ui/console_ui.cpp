@@ -69,7 +69,7 @@ void ConsoleUI::finishStartUI()
     const DialogRecord* page = installer_->getDialog(dialogManager_->currentDialogId());
     if (quiet_ && failed && page && page->dialogCondition &&
         installer_->getInstallerState() == InstallerState::blocked)
-        std::fprintf(stderr, "%s\n", page->dialogCondition->advice(*installer_).c_str());
+        std::fprintf(stderr, "%s\n", page->dialogCondition->advice(installer_->system()).c_str());
     input_->finish(failed);
 }
 

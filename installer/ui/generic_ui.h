@@ -1,7 +1,7 @@
 #pragma once
 
 #include "installer/engine/installer.h"
-#include "installer/engine/installer_ui.h"
+#include "installer/product/installer_ui.h"
 #include "installer/run/dialog_manager.h"
 #include "installer/ui/input_provider.h"
 

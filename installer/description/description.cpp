@@ -1,0 +1,52 @@
+#include "installer/description/description.h"
+
+#include "installer/system/program_words.h"
+
+std::vector<DescriptionElement> Description::all(std::string_view name) const
+{
+    std::vector<DescriptionElement> elements;
+    for (int i = -1; (i = tree.findNext(name, i)) >= 0;)
+        elements.emplace_back(tree, i, log());
+    return elements;
+}
+
+DescriptionElement Description::first(std::string_view name) const
+{
+    return {tree, tree.findNext(name), log()};
+}
+
+bool Description::holds(const DescriptionElement& element, std::string_view attribute)
+{
+    return variables.evaluateCondition(element.get(attribute)) != 0;
+}
+
+const char* Description::controlVariableName(ControlVariable role) const
+{
+    return controlVariableNames_[static_cast<std::size_t>(role)].c_str();
+}
+
+void Description::setControlVariable(ControlVariable role, const char* value)
+{
+    if (const char* name = controlVariableName(role); *name) variables.setValue(name, value);
+}
+
+DescriptionElement Description::productElement() const
+{
+    return {tree, tree.findPath("ZantorGroupInstallation/Desc/ProductDesc"), settings_.log};
+}
+
+bool Description::getUninstallCommand(std::string& program, std::string& arguments)
+{
+    const auto fail = [&](const char* text) {
+        PConsole::print(settings_.log, "%s", text);
+        return false;
+    };
+    std::string log, name;
+    if (getUninstallCmd(program) != 0)
+        return fail("ERROR: Could not obtain uninstall cmd! (check <UninstallCmd> tag)");
+    if (getInstallLogFile(log) != 0)
+        return fail("ERROR: Could not obtain insatll log file location! (check <InstallLogFile> tag)");
+    if (getProductFullname(name) != 0) return fail("ERROR: Could not obtain application name!");
+    arguments = std::string("-uninstall=") + quoted(log) + " -uninstallApp=" + quoted(name);
+    return true;
+}

@@ -1,0 +1,98 @@
+#include "installer/engine/installation.h"
+
+#include "installer/product/action_log_variables.h"
+#include "installer/product/installation_run.h"
+#include "installer/product/installer_ui.h"
+#include "installer/product/run_files.h"
+#include "installer/product/uninstall.h"
+#include "installer/system/errors.h"
+
+int Installation::install(InstallerUI& ui)
+{
+    product.records.actionLog.clear();
+    product.records.newFiles.clear();
+    if (!earlier.makeRoom(ui)) return -1;
+    product.payload.reload();
+    earlier.hasSuccessor();
+    return InstallationRun(product, ui).run();
+}
+
+TUtils::ErrorCode Installation::registerApplication()
+{
+    UninstallEntry entry;
+    Description& about = product.description;
+    constexpr const char* here = "Wini::registerApplication";
+    if (!about.getUninstallCommand(entry.program, entry.arguments))
+        return TUtils::ErrorCode::make(here, -1, "Could not obtain uninstall command line");
+    if (const int result = about.getProductFullname(entry.name))
+        return TUtils::ErrorCode::make(here, result,
+                                       "Could not obtain the application name (missing information?)");
+    if (const int result = about.getVersionText(entry.version))
+        return TUtils::ErrorCode::make(here, result,
+                                       "Could not obtain full application version (missing information?)");
+    about.getWebsite(entry.website);
+    product.records.hasChangedEntry = true;
+    return product.system.registerApplication(entry);
+}
+
+bool Installation::postInstall(InstallerUI* ui)
+{
+    if (std::exchange(postInstallDone_, true)) return false;
+    runFiles(product, ui, "PostInstall");
+    try {
+        rewriteActionLogVariables(product);
+    } catch (const GenericError& error) {
+        PConsole::print(product.settings.log, "%s", error.what());
+    }
+    return true;
+}
+
+void Installation::releaseRunData()
+{
+    product.payload.freeMemory();
+    earlier.removeSavedProducts();
+}
+
+bool Installation::unregisterThisInstallation()
+{
+    std::string name, own, named;
+    if (product.description.getProductFullname(name) != 0) return false;
+    product.description.getInstallLogFile(own);
+    product.system.getApplicationInstallLog(name.c_str(), named);
+    const auto ownLog = platform::examine(own), namedLog = platform::examine(named);
+    const bool isOfOther = namedLog && (!ownLog || ownLog->identity != namedLog->identity);
+    return isOfOther || product.system.unregisterApplication(name.c_str());
+}
+
+int Installation::revertInstallation(InstallerUI& ui)
+{
+    PConsole::print(product.settings.log, "Reverting installation!");
+    int result = 0;
+    if (!product.records.actionLog.empty()) {
+        // Not parseInstallationLog(product): that would make this an uninstaller, also for its pages.
+        if (auto error = readActionLog(product.records.actionLog.c_str(), product.log)) {
+            PConsole::print(product.settings.log, "%s", error.toString().c_str());
+            result = error.getCode();
+        } else {
+            PConsole::print(product.settings.log, "Uninstalling current installation (Revert)");
+            // An uninstallation would keep them.
+            for (const std::string& path : product.records.newFiles)
+                platform::remove_file(path);
+            result = uninstall(product, ui, false);
+            if (result == 0) { // they would tell of a product that isn't there
+                platform::remove_file(product.records.actionLog);
+                platform::remove_file(product.log.backupPath.view());
+            }
+        }
+        product.log = {};
+    }
+    std::string name, log;
+    const bool hasName = product.description.getProductFullname(name) == 0;
+    const bool isEntryLeft = hasName && product.system.getApplicationInstallLog(name.c_str(), log) &&
+                             log == product.records.actionLog && !platform::examine(log);
+    if (hasName && (product.records.hasChangedEntry || isEntryLeft))
+        product.system.unregisterApplication(name.c_str());
+    product.records = {};
+    const int restored = earlier.revertUninstallation(ui);
+    return result != 0 ? result : restored;
+}

@@ -1,0 +1,90 @@
+#include "installer/product/description_defaults.h"
+
+#include "installer/description/description_element.h"
+#include "installer/product/default_values.h"
+#include "installer/product/triggers.h"
+#include "installer/system/material_library_folder.h"
+#include "utility/same_text.h"
+
+#include <algorithm>
+#include <set>
+
+namespace {
+
+void offerMaterialLibraryFolder(Product& product)
+{
+    const char* variable = product.description.controlVariableName(ControlVariable::mtllibDldDir);
+    if (product.description.variables.getVariable(variable, nullptr) != VariableSource::stored) return;
+    std::string folder;
+    if (const auto error = getPathToMTLLib(folder))
+        PConsole::print(product.settings.log, "ERROR: failed to obtain default material library path: %s",
+                        error.toString().c_str());
+    if (!folder.empty()) product.description.variables.setValue("MTLLIB_DOWNLOAD_DIR", folder.c_str());
+}
+
+} // namespace
+
+int readDefaultValues(Product& product, const PXML& tree)
+{
+    const DescriptionElement list(tree, tree.findNext("DefValues"), product.settings.log);
+    if (!list.exists()) return -1;
+    const TUtils::GrowArray<TriggerRecord> triggers =
+        DefaultValuesReader(product, product.commandLine).read(list);
+    if (!triggers.empty()) evaluateTriggers(product, everyMoment, triggers, nullptr);
+    return 0;
+}
+
+int initDefaultValues(Product& product)
+{
+    int result = readDefaultValues(product, product.description.tree);
+    if (!product.isInstalled) offerMaterialLibraryFolder(product);
+    std::vector<std::string> answered;
+    if (!product.isInstalled && result == 0 && !product.configFile.empty()) {
+        PXML answers;
+        if (auto error = answers.ParseFileStrict(product.configFile.c_str(), 127)) {
+            PConsole::print(product.settings.log,
+                            "Error loading configuration file \"%s\" (%s). Installation can not continue.",
+                            product.configFile.c_str(), error.toString().c_str());
+            return -1;
+        }
+        result = readDefaultValues(product, answers);
+        for (const DescriptionElement& value :
+             DescriptionElement(answers, answers.findNext("DefValues"), product.settings.log).children())
+            if (const char* name = value.get("Name")) answered.emplace_back(name);
+    }
+    applyCommandLineVariables(product);
+    for (const std::string& name : answered)
+        product.description.variables.getValue(name.c_str(), product.answers[name]);
+    for (const VariableManager::Table table = product.description.variables.copyVariables();
+         const auto& slot : table.slots())
+        if (slot.key && (slot.value.flags & variableTemporary))
+            product.description.exclude(slot.value.name.view(), excludeFromLog | excludeFromAnswers);
+    if (product.settings.log && product.settings.logLevel > 1) product.description.listVariables();
+    return result;
+}
+
+const std::string* answerFor(const Product& product, const char* variable)
+{
+    const auto found = product.answers.find(std::string_view(variable));
+    return found == product.answers.end() ? nullptr : &found->second;
+}
+
+void applyCommandLineVariables(Product& product)
+{
+    constexpr std::string_view prefix = "VARIABLE_";
+    if (!product.commandLine) return;
+    std::set<std::string_view> done; // the first one of a name counts
+    for (const TUtils::CmdParam& parameter : *product.commandLine) {
+        const std::string_view option = parameter.name.view();
+        if (option.size() <= prefix.size() ||
+            !TUtils::sameIgnoringCase(option.substr(0, prefix.size()), prefix))
+            continue;
+        const char* name = parameter.name.c_str() + prefix.size();
+        if (!done.insert(name).second) continue;
+        const VariableSource source = product.description.variables.getVariable(name, nullptr);
+        if (source == VariableSource::computed) continue;
+        if (source == VariableSource::none)
+            product.description.exclude(name, excludeFromLog | excludeFromAnswers);
+        product.description.variables.setValue(name, std::string(parameter.value.view()).c_str());
+    }
+}

@@ -1,0 +1,280 @@
+#include "installer/payload/installer_files.h"
+#include "installer/payload/parallel_steps.h"
+#include "installer/product/cleanup.h"
+#include "installer/product/installation_run.h"
+#include "installer/system/file_copy.h"
+#include "platform/path.h"
+#include "platform/replace_file.h"
+#include "platform/system.h"
+#include "utility/error_text.h"
+#include "utility/path.h"
+
+#include <algorithm>
+
+using TUtils::ErrorCode;
+
+namespace {
+
+constexpr const char* here = "Installer::install";
+constexpr std::size_t batchSize = 64;
+constexpr std::int64_t batchBytes = 256 << 20; // in memory at a time, but for larger files
+constexpr std::int32_t expandableSize = 8192;  // larger files stay as they are
+
+ErrorCode systemError(int error)
+{
+    return error == 0 ? ErrorCode()
+                      : ErrorCode::make(here, error, "%s", TUtils::getCrtErrorText(error).c_str());
+}
+
+// True when the file at the path has these bytes.
+bool holds(const char* path, std::string_view content)
+{
+    const auto info = platform::examine(path);
+    FileBytes old;
+    return info && info->size == static_cast<std::int64_t>(content.size()) &&
+           !InstallerFileUtils::readFileBuf(path, old) && old.view() == content;
+}
+
+// What the platform has to do to a new file.
+void afterFileWritten(Product& product, const char* path, const FileRecord& file)
+{
+    if (!file.executable) return;
+    if (const int error = platform::make_executable(path))
+        PConsole::print(product.settings.log, "WARNING: Could not make %s executable: %s", path,
+                        platform::error_text(error).c_str());
+}
+
+} // namespace
+
+InstallationRun::InstallationRun(Product& product, InstallerUI& ui)
+    : product_(product), ui_(ui), log_(product.settings.log)
+{
+}
+
+void InstallationRun::fail(const std::string& text)
+{
+    failed_ = true;
+    PConsole::print(log_, "%s", text.c_str());
+    product_.settings.report->add(text.c_str());
+}
+
+void InstallationRun::report(const std::string& text, int index)
+{
+    ui_.appendLogText(text.c_str(), index % 32 == 31);
+}
+
+int InstallationRun::run()
+{
+    PConsole::print(log_, "Installer UI implementation is %s", ui_.getUIName());
+    if (!openRecords()) {
+        product_.failed = true;
+        return -1;
+    }
+    ui_.startProgressLine();
+    try {
+        installFiles();
+        ui_.appendLogText(nullptr, true);
+        PConsole::print(log_, "Main installation complete, error=%i", failed_);
+        changeSystem();
+    } catch (const std::exception& error) {
+        fail(std::string("ERROR: ") + error.what()); // what is there already must be uninstallable
+    }
+    ui_.appendLogText(nullptr, true);
+    PConsole::print(log_, "error=%i, additionalErrors=%i", failed_, static_cast<int>(failedSteps_.size()));
+    publish();
+    if (updateCleanupLog(product_) != 0)
+        PConsole::print(log_, "ERROR: Could not update the installation cleanup log.");
+    ui_.setProgress(100);
+    ui_.endProgressLine();
+    ui_.appendLogText(nullptr, true);
+    ui_.setStatusText(failed_ ? "There were errors during the installation."
+                              : "The installation was successful.");
+    if (!failed_) {
+        PConsole::print(log_, "No errors occurred.");
+        return 0;
+    }
+    if (ui_.ignoreErrors()) {
+        PConsole::print(log_, "There were errors but UI was set to ignore errors");
+        return -1;
+    }
+    PConsole::print(log_, "WARNING: An error ocurred during installation");
+    for (const char* step : failedSteps_) {
+        PConsole::print(log_, "ERROR: Encountered an error during %s", step);
+        product_.settings.report->add((std::string("Error during: ") + step).c_str());
+    }
+    product_.description.setControlVariable(ControlVariable::installError, "1");
+    product_.failed = true;
+    product_.settings.report->fillListControl(&ui_, "Encountered errors during installation:");
+    return -1;
+}
+
+void InstallationRun::installFiles()
+{
+    const int count = product_.files.files.length();
+    std::vector<File> batch;
+    std::int64_t bytes = 0;
+    const auto installBatch = [&] {
+        // A failure belongs to its file and stops no other.
+        const auto step = [&](std::size_t i) {
+            unpack(batch[i]);
+            return ErrorCode();
+        };
+        runParallelSteps(batch.size(), step).release();
+        for (File& file : batch) {
+            finish(file);
+            ui_.setProgress((100 * file.index + count - 1) / count);
+        }
+        batch.clear();
+        bytes = 0;
+    };
+    for (int i = 0; i < count; ++i) {
+        File file = {.record = &product_.files.files[i], .index = i};
+        if (!isWanted(*file.record) || !findPath(file)) continue;
+        // A second file for the same place has to find the first one there.
+        const bool isTwice = std::ranges::any_of(batch, [&](const File& o) { return o.path == file.path; });
+        const std::int32_t size = file.record->size;
+        if (isTwice || batch.size() == batchSize || bytes + size > batchBytes) installBatch();
+        batch.push_back(std::move(file));
+        bytes += size;
+    }
+    installBatch();
+}
+
+bool InstallationRun::isWanted(const FileRecord& record)
+{
+    VariableManager& variables = product_.description.variables;
+    const auto excludes = [&](const char* condition) {
+        return *condition && variables.evaluateCondition(condition) == 0;
+    };
+    if (record.dest.empty() || excludes(record.condition.c_str())) return false;
+    const auto& sets = product_.files.sets;
+    return record.fileSet < 0 || record.fileSet >= sets.length() ||
+           !excludes(sets[record.fileSet].condition.c_str());
+}
+
+// Also creates the folder. False when there is nothing to install there.
+bool InstallationRun::findPath(File& file)
+{
+    const FileRecord& record = *file.record;
+    CompressedFileEntry entry;
+    if (auto error = product_.payload.archive().getFileInfo(record.alias.c_str(), entry)) {
+        if (record.okIfMissing) return false;
+        const std::string text = std::string("ERROR: File missing from the compressed cabinet! (alias: ") +
+                                 record.alias.c_str() + ", error: " + error.toString().c_str() + ")";
+        fail(text);
+        report(text, file.index);
+        return false;
+    }
+    std::string folder;
+    if (!product_.description.variables.expand(record.dest.c_str(), folder) || folder.empty()) {
+        const std::string text = std::string("ERROR: Expanding full destination of a file: ") +
+                                 record.dest.c_str() + " (alias: " + record.alias.c_str() + ")";
+        fail(text);
+        report(text, file.index);
+        return false;
+    }
+    if (!TUtils::isAbsolutePath(folder.c_str())) folder = platform::absolute_path(folder);
+    folder += TUtils::separatorOf(folder.c_str());
+    TUtils::editText(folder, [](char* text) { return TUtils::removeDoubleSlashes(text), 0; });
+    file.path = folder + record.fileName.c_str();
+    // A field of the log can't hold it, and then nothing would ever remove it.
+    if (breaksActionLog(file.path))
+        file.error = ErrorCode::make(here, -1, "There is a tab or a line break in the path");
+    else
+        file.error = createFolder(folder);
+    if (const auto disk = platform::examine_volume(folder)) disks_.emplace(disk->identity, folder);
+    return true;
+}
+
+// The log counts the levels that are new.
+ErrorCode InstallationRun::createFolder(const std::string& folder)
+{
+    std::vector<std::string> missing;
+    for (std::string level = folder.substr(0, folder.size() - 1);
+         !level.empty() && !platform::examine(level) && !platform::is_link(level);
+         level.resize(std::min(level.find_last_of("/\\"), level.size()))) {
+        missing.push_back(level);
+        if (level.find_last_of("/\\") == level.npos) break;
+    }
+    if (missing.empty()) return {};
+    if (auto error = actions_.add({"DIR", std::to_string(missing.size()), folder})) return error;
+    const int error = platform::make_directories(folder.substr(0, folder.size() - 1));
+    if (error == 0) return {};
+    actions_.takeLastBack();
+    for (const std::string& level : missing)
+        platform::remove_directory(level);
+    return systemError(error);
+}
+
+ErrorCode InstallationRun::readContent(const File& file, FileBytes& content, std::string& expanded,
+                                       std::string_view& text) const
+{
+    const FileRecord& record = *file.record;
+    if (auto error = product_.payload.archive().extractFile(record.alias.c_str(), content)) return error;
+    if (content.size > INT32_MAX)
+        return ErrorCode::make(here, -1, "File too big to be installed (size %lld).",
+                               static_cast<long long>(content.size));
+    text = content.view();
+    if (!record.expandVarsInFile || content.size == 0 || content.size >= expandableSize) return {};
+    // Without a variable there is nothing to expand.
+    if (product_.description.variables.expand(content.data.get(), expanded)) text = expanded;
+    return {};
+}
+
+void InstallationRun::unpack(File& file) const
+{
+    if (file.error) return;
+    FileBytes content;
+    std::string expanded;
+    std::string_view text;
+    file.existed = platform::examine(file.path).has_value();
+    file.error = readContent(file, content, expanded, text);
+    if (file.error) return;
+    file.differs = !file.existed || !holds(file.path.c_str(), text);
+    if (!file.differs) return;
+    if (file.existed || olderRecords_.contains(file.path)) file.content = sumOf(text);
+    file.replacement = std::make_unique<platform::staged_file>();
+    int error = file.replacement->open(file.path);
+    if (error == 0) error = file.replacement->write(text.data(), static_cast<std::int64_t>(text.size()));
+    file.error = systemError(error);
+}
+
+void InstallationRun::finish(File& file)
+{
+    ui_.setStatusText(file.path.c_str());
+    ui_.processEventsUnlessBusy();
+    if (!file.error) file.error = replace(file);
+    std::string text = (file.existed ? "Overwrite " : "Create ") + file.path;
+    if (file.error) {
+        file.replacement.reset();
+        text = "FAILED to " + text + " (" + file.error.newest()->message + ")";
+        fail(text);
+    }
+    report(text, file.index);
+}
+
+ErrorCode InstallationRun::replace(File& file)
+{
+    const FileRecord& record = *file.record;
+    if (file.differs) {
+        if (auto error = backUp(file)) return error;
+    }
+    const bool isLogged = (record.logKinds & logUninstall) != 0;
+    if (isLogged) {
+        const char* kind = record.backupExisting ? "OVER" : "CREATE";
+        if (auto error = actions_.add({"FILE", kind, file.path})) return error;
+    }
+    if (file.differs) {
+        if (const int error = file.replacement->commit(false)) {
+            if (isLogged) actions_.takeLastBack();
+            return systemError(error);
+        }
+        replaced_.insert(file.path);
+        if (isLogged && !file.existed && record.backupExisting)
+            product_.records.newFiles.push_back(file.path);
+    }
+    if (isLogged) logged_.insert(file.path);
+    if (record.logKinds & logCleanup) product_.cleanupItems.add(CleanupKind::file, file.path);
+    afterFileWritten(product_, file.path.c_str(), record);
+    return {};
+}

@@ -1,0 +1,251 @@
+#include "installer/payload/installer_files.h"
+#include "installer/product/action_log_variables.h"
+#include "installer/product/installation_run.h"
+#include "installer/system/file_copy.h"
+#include "platform/path.h"
+#include "platform/replace_file.h"
+#include "utility/error_text.h"
+#include "utility/path.h"
+
+// The action log and the backup of an installation: without them nothing can be uninstalled.
+
+using TUtils::ErrorCode;
+
+namespace {
+
+constexpr const char* here = "Installer::install";
+
+ErrorCode failure(int error, const std::string& path)
+{
+    if (error == 0) return {};
+    return ErrorCode::make(here, error, "%s: %s", path.c_str(), TUtils::getCrtErrorText(error).c_str());
+}
+
+ErrorCode openBeside(platform::staged_file& file, const std::string& path)
+{
+    const std::size_t name = path.find_last_of("/\\");
+    int error = name == path.npos ? 0 : platform::make_directories(path.substr(0, name));
+    if (error == 0) error = file.open(path, true); // it names or holds other people's files
+    return failure(error, path);
+}
+
+} // namespace
+
+bool InstallationRun::openRecords()
+{
+    if (temporaryFileName(actionsPath_) != 0 || actions_.start(actionsPath_.c_str())) {
+        fail("ERROR: Obtaining temp filename for install temp log!");
+        return false;
+    }
+    std::string description;
+    product_.description.getUninstallXmlFile(description);
+    product_.description.getInstallBackupFile(finalBackupPath_);
+    for (std::string* path : {&description, &finalBackupPath_}) // the uninstaller runs in another folder
+        if (!path->empty() && !TUtils::isAbsolutePath(path->c_str())) *path = platform::absolute_path(*path);
+    actions_.printLine(breaksActionLog(description) ? "" : description.c_str());
+    actions_.printLine(breaksActionLog(finalBackupPath_) ? "" : finalBackupPath_.c_str());
+    writeActionLogVariables(product_, actions_);
+    readOlderLog();
+    if (!openBackup()) {
+        actions_.close().release();
+        platform::remove_file(actionsPath_);
+        return false;
+    }
+    placeLog();
+    readOlderBackup();
+    return true;
+}
+
+// When this installation is cut off, the next one has to know what it has changed.
+void InstallationRun::placeLog()
+{
+    std::string path;
+    if (product_.description.getInstallLogFile(path) != 0) return;
+    const ParsedActionLog unfinished = addUnfinishedLog(path, olderLog_, log_);
+    for (const auto& lines : unfinished.lines)
+        for (const TUtils::CharString& line : lines)
+            if (!line.view().starts_with("FILE\t")) actions_.printLine(line.c_str());
+    if (createFolder(path.substr(0, path.find_last_of("/\\") + 1))) return;
+    actions_.moveTo(unfinishedLogOf(path));
+    actionsPath_ = actions_.path();
+}
+
+// Beside its place, not in a temporary folder: when an installation is cut off, its user's old files are only
+// there, and the next one has to find them.
+bool InstallationRun::openBackup()
+{
+    std::string path = finalBackupPath_ + BackupFile::unfinished, failure;
+    TUtils::editText(path, [](char* text) { return TUtils::removeDoubleSlashes(text), 0; });
+    const bool hasPlace = !finalBackupPath_.empty() && !breaksActionLog(path);
+    if (hasPlace && !BackupFile::restoreUnfinished(path, log_, failure)) {
+        fail(failure);
+        return false;
+    }
+    if (hasPlace && !createFolder(path.substr(0, path.find_last_of("/\\") + 1)) &&
+        backupLock_.open(path, platform::open_mode::create_private) == 0) {
+        backupLock_.try_lock(true);
+        backupPath_ = path;
+    } else if (temporaryFileName(backupPath_) != 0) {
+        fail("ERROR: Obtaining temp filename for install temp backup!");
+        return false;
+    }
+    backup_.openForWrite(backupPath_.c_str()); // when this fails, files that need it stay as they are
+    return true;
+}
+
+// What an earlier installation made is the product's, too: folders that aren't new any more, and files that
+// are no longer chosen or that fail now. A log without its description was left behind by an uninstallation.
+void InstallationRun::readOlderLog()
+{
+    std::string path;
+    if (product_.description.getInstallLogFile(path) != 0 || readActionLog(path.c_str(), olderLog_)) return;
+    if (!platform::examine(olderLog_.descriptionPath.view())) olderLog_ = {};
+    for (const ActionKind kind :
+         {ActionKind::dir, ActionKind::env, ActionKind::ini, ActionKind::modifyFile, ActionKind::shortcut,
+          ActionKind::firewall, ActionKind::regKey, ActionKind::regVal})
+        for (const TUtils::CharString& line : olderLog_[kind])
+            actions_.printLine(line.c_str());
+    for (const TUtils::CharString& line : olderLog_[ActionKind::modifyFile]) {
+        const std::string source(line.view().substr(line.view().rfind('\t') + 1));
+        FileBytes groups;
+        if (!InstallerFileUtils::readFileBuf(source.c_str(), groups))
+            olderInsertions_[source] = groups.view();
+    }
+}
+
+void InstallationRun::keepOlderFiles()
+{
+    for (const TUtils::CharString& line : olderLog_[ActionKind::file]) {
+        const std::string_view text = line.view();
+        if (!logged_.contains(std::string(text.substr(text.rfind('\t') + 1))))
+            actions_.printLine(line.c_str());
+    }
+}
+
+// An earlier installation may have replaced files whose old content is only there.
+void InstallationRun::readOlderBackup()
+{
+    if (finalBackupPath_.empty() || olderBackup_.openForRead(finalBackupPath_.c_str()) != 0) return;
+    std::vector<BackupFile::Record> records;
+    if (!olderBackup_.readRecords(records))
+        PConsole::print(log_, "WARNING: The earlier backup %s is damaged", finalBackupPath_.c_str());
+    for (BackupFile::Record& record : records) {
+        const std::string path = record.path;
+        olderRecords_.emplace(path, std::move(record));
+    }
+}
+
+// What an earlier installation put there isn't worth keeping, but what that one replaced is.
+ErrorCode InstallationRun::backUp(const File& file)
+{
+    if (replaced_.contains(file.path)) return backup_.changeInstalled(file.path, file.content);
+    const auto older = olderRecords_.find(file.path);
+    if (older != olderRecords_.end()) {
+        const BackupFile::Record& record = older->second;
+        const auto current = sumOfFile(file.path.c_str());
+        const bool isInstalled =
+            !file.existed || (current && current->number == record.installed.number &&
+                              (!record.hasDigest || current->digest == record.installed.digest));
+        if (isInstalled) {
+            ErrorCode error = backup_.addRecord(olderBackup_, record, file.content);
+            if (!error) olderRecords_.erase(older);
+            return error;
+        }
+    }
+    if (!file.existed || !file.record->backupExisting) return {};
+    ErrorCode error = backup_.addFile(file.path.c_str(), &file.content);
+    if (error) {
+        const std::string text =
+            "FAILED to back up " + file.path + ": " + std::string(error.toString().view());
+        fail(text);
+        report(text, file.index);
+        return error;
+    }
+    if (older != olderRecords_.end()) olderRecords_.erase(older);
+    report("Back up " + file.path, file.index);
+    return error;
+}
+
+void InstallationRun::noteInstalled(const std::string& path)
+{
+    const auto sum = sumOfFile(path.c_str());
+    if (!sum) return;
+    backup_.changeInstalled(path, *sum).release();
+    if (const auto older = olderRecords_.find(path); older != olderRecords_.end())
+        older->second.installed = *sum;
+}
+
+void InstallationRun::keepOlderRecords()
+{
+    for (const auto& [path, record] : olderRecords_) {
+        if (const auto error = backup_.addRecord(olderBackup_, record, record.installed))
+            fail("FAILED to back up " + path + ": " + error.toString().c_str());
+    }
+}
+
+void InstallationRun::publish()
+{
+    keepOlderFiles();
+    keepOlderRecords();
+    for (const auto& [disk, folder] : disks_) {
+        if (const int error = platform::sync_volume(folder))
+            fail("FAILED to write " + folder + ": " + TUtils::getCrtErrorText(error).c_str());
+    }
+    ErrorCode error = backup_.close();
+    if (ErrorCode logError = actions_.close(); logError && !error) error = std::move(logError);
+    olderBackup_.close().release();
+    if (!error) error = publishRecords();
+    if (error) {
+        keepRecords(error);
+        return;
+    }
+    if (product_.description.getInstallLogFile(product_.records.actionLog) != 0)
+        product_.records.actionLog.clear();
+    platform::remove_file(actionsPath_);
+    platform::remove_file(backupPath_);
+}
+
+// Both are written before either replaces the one of an earlier installation.
+ErrorCode InstallationRun::publishRecords()
+{
+    std::string path, text;
+    const bool isWanted = product_.description.getInstallLogFile(path) >= 0;
+    if (!isWanted && backup_.isEmpty()) return {}; // a product that is never uninstalled
+    if (path.empty() || (finalBackupPath_.empty() && !backup_.isEmpty()))
+        return ErrorCode::make(here, -1, "The product's description names no file for it");
+    platform::staged_file log, backup;
+    if (auto error = actions_.read(finalBackupPath_, text)) return error;
+    if (auto error = openBeside(log, path)) return error;
+    if (const int error = log.write(text.data(), static_cast<std::int64_t>(text.size())))
+        return failure(error, path);
+    if (!finalBackupPath_.empty()) {
+        if (auto error = openBeside(backup, finalBackupPath_)) return error;
+        if (auto error = copyInto(backup, backupPath_)) return error;
+        if (const int error = backup.commit(true)) return failure(error, finalBackupPath_);
+    }
+    return failure(log.commit(true), path);
+}
+
+void InstallationRun::keepRecords(const ErrorCode& reason)
+{
+    // Beside their places the next installation would take them for those of one that was cut off.
+    const auto moveAway = [&](std::string& path) {
+        std::string kept;
+        if (temporaryFileName(kept) != 0) return;
+        if (platform::move_file(path, kept) == 0)
+            path = kept;
+        else
+            platform::remove_file(kept);
+    };
+    std::string text;
+    moveAway(backupPath_);
+    const bool isRead = !actions_.read(backupPath_, text);
+    moveAway(actionsPath_);
+    if (isRead) platform::replace_file(actionsPath_, text);
+    product_.records.actionLog = actionsPath_;
+    const std::string message =
+        "The installation's log could not be written: " + std::string(reason.newest()->message) +
+        "\nTo uninstall the product, keep these files:\n  " + actionsPath_ + "\n  " + backupPath_;
+    fail(message);
+    if (!ui_.hasDialogWindows()) ui_.showMessage(message.c_str(), nullptr, MessageKind::error);
+}

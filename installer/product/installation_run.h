@@ -1,0 +1,94 @@
+#pragma once
+
+#include "installer/product/installer_ui.h"
+#include "installer/product/product.h"
+#include "installer/records/action_log.h"
+#include "installer/records/backup_file.h"
+#include "platform/staged_file.h"
+
+#include <memory>
+#include <unordered_map>
+
+// Writes the product's files. Whatever fails is reported and leaves what was there; the run goes on with the
+// next file.
+//
+// Threads unpack a batch of files beside their targets. Then each is backed up, logged and renamed in its
+// turn, so that the log and the report have the order of the description.
+class InstallationRun
+{
+  public:
+    InstallationRun(Product& product, InstallerUI& ui);
+    int run(); // 0, or -1 when anything has failed
+
+  private:
+    struct File {
+        const FileRecord* record = nullptr;
+        int index = 0;
+        std::string path;
+        TUtils::ErrorCode error;
+        bool existed = false;
+        bool differs = false;
+        ContentSum content; // of what is written over an old file
+        std::unique_ptr<platform::staged_file> replacement;
+    };
+
+    bool openRecords();
+    bool openBackup();
+    void readOlderLog();
+    void placeLog();
+    void readOlderBackup();
+
+    void installFiles();
+    bool isWanted(const FileRecord& record);
+    bool findPath(File& file);
+    TUtils::ErrorCode createFolder(const std::string& folder);
+    void unpack(File& file) const; // on any thread
+    TUtils::ErrorCode readContent(const File& file, FileBytes& content, std::string& expanded,
+                                  std::string_view& text) const;
+    void finish(File& file);
+    TUtils::ErrorCode replace(File& file);
+    TUtils::ErrorCode backUp(const File& file);
+    void noteInstalled(const std::string& path); // what has replaced a file that was backed up
+
+    // The system around the files. Each step is false when something in it has failed. system_steps.cpp
+    void changeSystem();
+    bool updateEnvironment();
+    bool updateIniFiles();
+    bool modifyFiles();
+    bool createShortcuts();
+    bool updateFirewall();
+    bool runAdditionalInstallations();
+    template <typename Change>
+    void forEachChange(const char* element, Change change);
+    bool isTrue(const char* condition, bool otherwise);
+    bool isInEnvironment(const char* name, const std::string& text, EnvironmentAction action) const;
+    std::string expand(const char* text);
+
+    void keepOlderFiles();
+    void keepOlderRecords();
+    void publish();
+    TUtils::ErrorCode publishRecords();
+    void keepRecords(const TUtils::ErrorCode& reason);
+
+    void fail(const std::string& text); // also for the report's end
+    void report(const std::string& text, int index);
+
+    Product& product_;
+    InstallerUI& ui_;
+    PConsole* log_;
+    bool failed_ = false;
+    std::vector<const char*> failedSteps_;
+
+    ActionLogWriter actions_;
+    BackupFile backup_;
+    std::string actionsPath_, backupPath_; // until they are published
+    std::string finalBackupPath_;
+    platform::file backupLock_;                          // held while the backup isn't published
+    std::set<std::string> logged_;                       // files in the new log
+    ParsedActionLog olderLog_;                           // of an earlier installation that is still there
+    std::map<std::string, std::string> olderInsertions_; // by files that new ones may replace
+    BackupFile olderBackup_;
+    std::unordered_map<std::string, BackupFile::Record> olderRecords_;
+    std::set<std::string> replaced_;             // by this run
+    std::map<std::uint64_t, std::string> disks_; // that it writes to, with a folder on each
+};

@@ -1,0 +1,96 @@
+#include "installer/product/installed_product.h"
+
+#include "installer/product/description_defaults.h"
+#include "installer/system/errors.h"
+#include "utility/files.h"
+#include <algorithm>
+#include <span>
+
+using TUtils::ErrorCode;
+
+ErrorCode parseInstallationLog(Product& product, const char* path)
+{
+    constexpr const char* here = "Installer::parseInstallationLog";
+    if (!path || !*path)
+        return ErrorCode::make(here, -1, "The path to the installation log is nullptr or empty");
+    PConsole::print(product.settings.log, "Parsing installation log");
+    if (auto error = readActionLog(path, product.log)) {
+        return ErrorCode::make(here, -1, "Failed to open the uninstallation log file: %s (error: %s)", path,
+                               error.newest()->message);
+    }
+    product.isInstalled = true;
+    return {};
+}
+
+ErrorCode initValuesFromLogFile(Product& product)
+{
+    constexpr const char* here = "Installer::initValuesFromLogFile";
+    if (!product.isInstalled) {
+        return ErrorCode::make(
+            here, -1, "ERROR: Could not initialize values from log file, because the log is not parsed!");
+    }
+    for (const TUtils::CharString& line : product.log[ActionKind::var]) {
+        std::string name, value;
+        if (!splitVariable(line.view(), name, value)) {
+            return ErrorCode::make(
+                here, -1, "ERROR: Format error in variable format in log file (Read buff: %s)", line.c_str());
+        }
+        // What this installer wrote is a value, whatever it looks like.
+        product.description.variables.setVariable(name.c_str(), value.c_str(), nullptr,
+                                                  keepStoredFlags | textsAsGiven, nullptr);
+    }
+    return {};
+}
+
+ErrorCode initValuesFromLogWrapper(Product& product)
+{
+    constexpr const char* here = "Installer::initValuesFromLogWrapper";
+    std::string name, path;
+    if (product.description.getProductFullname(name) != 0)
+        return ErrorCode::make(here, -1, "ERROR: Obtaining app name");
+    if (!product.system.getApplicationInstallLog(name.c_str(), path) || path.empty())
+        return ErrorCode::make(here, -1, "ERROR: Obtaining actionlog filename (%s)", name.c_str());
+    // One that was cut off has to go on where it was: its user's old files are there.
+    if (!platform::examine(path) && hasUnfinishedLog(path)) path = unfinishedLogOf(path);
+    if (auto error = parseInstallationLog(product, path.c_str())) return error;
+    // What that run found out about itself says nothing about this one.
+    const auto findings = product.description.findings();
+    TUtils::CharStringArray& lines = product.log[ActionKind::var];
+    TUtils::CharStringArray choices;
+    for (const TUtils::CharString& line : lines) {
+        std::string variable, value;
+        splitVariable(line.view(), variable, value);
+        if (std::ranges::none_of(findings, [&](const auto& name) { return name.view() == variable; }))
+            choices.append(line);
+    }
+    lines = std::move(choices);
+    ErrorCode error = initValuesFromLogFile(product);
+    product.log = {};
+    product.isInstalled = false;
+    return error;
+}
+
+void initUninstallFromLog(Product& product, PConsole* console)
+{
+    const auto step = [&](const char* text) { PConsole::print(console, "Uninstall: %s", text); };
+    if (!product.isInstalled) throw InstallerError("ERROR: Uninstallation action file is NOT opened!");
+    step("Reading installation file");
+    const std::string path(product.log.descriptionPath.view());
+    if (!TUtils::fileExists(path.c_str()))
+        throw InstallerError("ERROR: Unable to read installation file %s (error: %s)!", path.c_str(),
+                             "it is missing");
+    step("Parsing installation file");
+    if (const auto error = product.description.tree.ParseFileStrict(path.c_str(), 127))
+        throw InstallerError("ERROR: Error parsing installation file: %s", error.toString().c_str());
+    step("Getting product description");
+    if (product.description.readProductDescription() != 0)
+        throw InstallerError("ERROR: Unable to get product description");
+    step("Getting file sets");
+    if (product.files.readFileSets() != 0) throw InstallerError("ERROR: Unable to get file sets");
+    step("Initializing values from previous log");
+    const auto error = initValuesFromLogFile(product);
+    if (!error) return;
+    PConsole::print(console, "%s", error.toString().c_str());
+    step("Initializing default values");
+    if (initDefaultValues(product) != 0) throw InstallerError("ERROR: Unable to initialize default values");
+}

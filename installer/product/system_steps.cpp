@@ -1,0 +1,352 @@
+#include "installer/description/description_element.h"
+#include "installer/product/installation_run.h"
+#include "installer/product/run_files.h"
+#include "installer/product/uninstall.h"
+#include "installer/system/environment_script.h"
+#include "installer/system/file_modification.h"
+#include "installer/system/path_list.h"
+#include "platform/path.h"
+#include "platform/registry.h"
+#include "utility/edit_text.h"
+#include "utility/error_text.h"
+#include "utility/path.h"
+
+#include <algorithm>
+
+// What an installation changes around the product's files, after them.
+
+namespace {
+
+std::string withSingleSeparators(std::string text)
+{
+    TUtils::editText(text, [](char* path) { return TUtils::removeDoubleSlashes(path), 0; });
+    return text;
+}
+
+// The uninstaller runs in another folder.
+std::string absolutePath(const std::string& path)
+{
+    const std::string text = withSingleSeparators(path);
+    return text.empty() || TUtils::isAbsolutePath(text.c_str()) ? text : platform::absolute_path(text);
+}
+
+FirewallPort readFirewallPort(const DescriptionElement& element, PConsole* log)
+{
+    FirewallPort port{.port = element.number("Port", 0), .name = ConditionText(element.text()).view()};
+    if (!element.get("Protocol")) port.protocols = firewallTcp | firewallUdp;
+    for (const TUtils::CharString& word : element.list("Protocol")) {
+        const int protocol = word.view() == "TCP" ? firewallTcp : word.view() == "UDP" ? firewallUdp : 0;
+        port.protocols |= protocol;
+        if (protocol == 0)
+            PConsole::print(log,
+                            "WARNING: (Firewall): Unrecognized attribute token for protocol specification");
+    }
+    return port;
+}
+
+} // namespace
+
+void InstallationRun::changeSystem()
+{
+    struct Step {
+        const char* logged;
+        const char* status;
+        const char* name;
+        bool (InstallationRun::*run)();
+    };
+    static constexpr Step steps[] = {
+        {"Updating environment variables", "Updating environment variables", "Updating environment variables",
+         &InstallationRun::updateEnvironment},
+        {"Updating INI files", "Updating .ini files", "Updating .ini files",
+         &InstallationRun::updateIniFiles},
+        {"Modifying files", "Modifying files", "Modifying files", &InstallationRun::modifyFiles},
+        {"Creating shortcuts", "Creating shortcuts", "Creating shortcuts", &InstallationRun::createShortcuts},
+        {"Updating firewall rules", "Updating Firewall", "Updating Firewall",
+         &InstallationRun::updateFirewall},
+        {"Performing additional installations", "Running additional installations",
+         "Running additional installations", &InstallationRun::runAdditionalInstallations},
+    };
+    for (const Step& step : steps) {
+        PConsole::print(log_, "%s", step.logged);
+        ui_.setStatusText(step.status);
+        if ((this->*step.run)()) continue;
+        failed_ = true;
+        failedSteps_.push_back(step.name);
+    }
+}
+
+bool InstallationRun::isTrue(const char* condition, bool otherwise)
+{
+    return condition ? product_.description.variables.evaluateCondition(condition) != 0 : otherwise;
+}
+
+std::string InstallationRun::expand(const char* text)
+{
+    std::string result;
+    product_.description.variables.expand(text, result);
+    return result;
+}
+
+// Calls `change` for each child whose condition holds; false ends its element, but not the next one.
+template <typename Change>
+void InstallationRun::forEachChange(const char* element, Change change)
+{
+    const PXML& description = product_.description.tree;
+    for (int i = -1; (i = description.findNext(element, i)) >= 0;) {
+        const DescriptionElement list(description, i, log_);
+        if (!isTrue(list.get("Condition"), true)) continue;
+        for (const DescriptionElement& child : list.children())
+            if (isTrue(child.get("Condition"), true) && !change(child)) break;
+        ui_.appendLogText(nullptr, true);
+    }
+}
+
+// True when an earlier installation has added the text, and it is still there.
+bool InstallationRun::isInEnvironment(const char* name, const std::string& text,
+                                      EnvironmentAction action) const
+{
+    if (action != EnvironmentAction::append && action != EnvironmentAction::insert) return false;
+    const std::string added = squeezePathList(text), record = std::string("ENV\tADD\t") + name + "\t";
+    const auto isAdded = [&](const TUtils::CharString& line) {
+        return line.view().starts_with(record) && squeezePathList(line.view().substr(record.size())) == added;
+    };
+    platform::registry_value value;
+    return std::ranges::any_of(olderLog_[ActionKind::env], isAdded) &&
+           platform::read_registry_value(environmentKey(product_.settings.machineWide), name, value) == 0 &&
+           (";" + value.data + ";").find(";" + added + ";") != std::string::npos;
+}
+
+// All variables change together, after the log has named them.
+bool InstallationRun::updateEnvironment()
+{
+    constexpr NamedValue actions[] = {{"Replace", 1}, {"Append", 2}, {"Insert", 3}, {"Remove", 4}};
+    platform::registry_transaction transaction;
+    bool done = true;
+    int changed = 0, logged = 0;
+    forEachChange("Environment", [&](const DescriptionElement& child) {
+        const char* name = child.get("VarName");
+        const auto action = static_cast<EnvironmentAction>(valueOf(actions, child.name()));
+        if (!name || !*child.text() || action == EnvironmentAction{}) return true;
+        const bool isPath = isTrue(child.get("IsPath"), false),
+                   expandable = isTrue(child.get("Expandable"), false);
+        std::string value = expand(child.text());
+        if (isPath) value = withSingleSeparators(value);
+        if (isInEnvironment(name, value, action)) {
+            ++changed;
+            return true;
+        }
+        const int logKinds = FileList::logFlagsOf(child.get("Log"));
+        const bool isLogged = (logKinds & logUninstall) && action != EnvironmentAction::remove;
+        TUtils::StringBuilder undo;
+        const int flags = (isPath ? 1 : 0) | (expandable ? 2 : 0);
+        bool isChanged =
+            product_.system.changeEnvironmentVariable(name, value.c_str(), action, &undo, &ui_, flags);
+        if (isChanged && isLogged) {
+            if (auto error = actions_.addRecord("ENV", undo.view())) {
+                product_.system.undoEnvironmentChange(undo.c_str(), nullptr);
+                isChanged = false;
+            } else {
+                ++logged;
+            }
+        }
+        if (isChanged) {
+            ++changed;
+            if (logKinds & logCleanup) product_.cleanupItems.add(CleanupKind::environmentVariable, name);
+        } else {
+            PConsole::print(log_, "ERROR: Updating ENV: %s=\"%s\"", name, value.c_str());
+        }
+        done = done && isChanged;
+        return true;
+    });
+    if (changed == 0) return done;
+    if (const int error = transaction.commit()) {
+        actions_.takeLastBack(logged);
+        fail(std::string("ERROR: The environment variables could not be changed: ") +
+             TUtils::getCrtErrorText(error).c_str());
+        return false;
+    }
+    // Also after a failure: sessions shall have what did change.
+    return product_.system.broadcastEnvironmentChange() && done;
+}
+
+bool InstallationRun::updateIniFiles()
+{
+    bool done = true;
+    forEachChange("IniFiles", [&](const DescriptionElement& child) {
+        const char* fileName = child.get("FileName");
+        if (!child.is("Add") || !fileName || !*child.text() || !child.get("Section") || !child.get("Key"))
+            return true;
+        const bool isPath = child.get("IsPath") != nullptr;
+        std::string value = expand(child.text());
+        if (isPath) value = withSingleSeparators(value);
+        const std::string file = absolutePath(expand(fileName));
+        TUtils::StringBuilder undo;
+        bool isChanged = product_.system.changeIniFile(file.c_str(), expand(child.get("Section")).c_str(),
+                                                       expand(child.get("Key")).c_str(), value.c_str(), &undo,
+                                                       &ui_, isPath, expand(child.get("BeforeKey")).c_str());
+        if (isChanged && actions_.addRecord("INI", undo.view())) {
+            product_.system.undoIniChange(undo.c_str(), nullptr);
+            isChanged = false;
+        }
+        if (isChanged) return true;
+        PConsole::print(log_, "ERROR: Updating INI: \"%s\"", file.c_str());
+        if (child.get("IgnoreErrors")) return true;
+        done = false;
+        return false;
+    });
+    return done;
+}
+
+bool InstallationRun::modifyFiles()
+{
+    bool done = true;
+    forEachChange("ModifyFiles", [&](const DescriptionElement& child) {
+        constexpr NamedValue commands[] = {{"AddAfter", 1}};
+        if (!child.is("File") || !child.get("Path") || !*child.text() ||
+            !findName(commands, child.get("Command")))
+            return true;
+        const std::string path = absolutePath(expand(child.get("Path")));
+        const std::string source = absolutePath(expand(child.text()));
+        // What an earlier installation has added there isn't added again.
+        const std::string record = "ADDAFTER\t" + path + "\t" + source;
+        const auto& older = olderLog_[ActionKind::modifyFile];
+        const bool isLogged =
+            std::ranges::any_of(older, [&](const auto& line) { return line.view().ends_with(record); });
+        if (isLogged) removeInsertedLines(path, olderInsertions_[source]);
+
+        TUtils::StringBuilder undo;
+        bool isChanged = product_.system.modifyFileAddAfter(path.c_str(), source.c_str(), &undo, &ui_);
+        // Taken back twice, it would cost the file's owner lines that are the same.
+        if (!(isLogged && isChanged) && actions_.addRecord("MODIFYFILE", undo.view()) && isChanged) {
+            product_.system.undoFileModification(undo.c_str(), nullptr);
+            isChanged = false;
+        }
+        if (!isChanged) PConsole::print(log_, "ERROR: Modifying files: \"%s\"", path.c_str());
+        done = done && isChanged;
+        return true;
+    });
+    return done;
+}
+
+bool InstallationRun::createShortcuts()
+{
+    bool done = true;
+    forEachChange("Shortcuts", [&](const DescriptionElement& child) {
+        const std::string_view typeName = child.get("Type") ? child.get("Type") : "";
+        const auto type = typeName == "Symlink"     ? ShortcutType::symlink
+                          : typeName == "File"      ? ShortcutType::file
+                          : typeName == "URL"       ? ShortcutType::url
+                          : typeName == "Uninstall" ? ShortcutType::uninstall
+                                                    : ShortcutType{};
+        const bool hasTarget = child.get("Target") || type == ShortcutType::uninstall;
+        if (type == ShortcutType{} || !child.is("Add") || !child.get("Dest") || !*child.text() || !hasTarget)
+            return true;
+        const auto expandPath = [&](const char* attribute) {
+            std::string path = expand(child.get(attribute));
+            TUtils::editText(path, TUtils::cleanPath);
+            return path;
+        };
+        std::string folder = absolutePath(expandPath("Dest"));
+        if (!folder.ends_with('/') && !folder.ends_with('\\')) folder += TUtils::separatorOf(folder.c_str());
+        if (auto error = createFolder(folder)) {
+            fail("ERROR: Creating the folder " + folder + ": " + error.newest()->message);
+            done = false;
+            return false;
+        }
+        const std::string path = folder + expand(child.text());
+        std::string target = type == ShortcutType::url ? expand(child.get("Target")) : expandPath("Target");
+        std::string arguments = expand(child.get("Arguments"));
+        if (type == ShortcutType::uninstall && !product_.description.getUninstallCommand(target, arguments))
+            target.clear(); // it can't be created then
+        const std::string start = expandPath("StartPath"), icon = expandPath("IconPath");
+        std::string description = expand(child.get("Description"));
+        if (description.empty()) description = "Zantor Group installer shortcut";
+        const TUtils::CharStringArray details = child.list("Details");
+        const bool elevate =
+            std::ranges::any_of(details, [](const auto& word) { return word.view() == "ElevateUser"; });
+        // The log of an earlier installation may name it already.
+        const bool isLogged = std::ranges::any_of(olderLog_[ActionKind::shortcut], [&](const auto& line) {
+            return line.view().ends_with("\t" + path);
+        });
+        // Another one of this name is somebody else's, and comes back with the old files.
+        const bool isReplaced = !isLogged && platform::examine(path) && !finalBackupPath_.empty();
+        TUtils::StringBuilder undo;
+        bool isCreated =
+            !(isReplaced && backup_.addFile(path.c_str(), nullptr)) &&
+            product_.system.createShortcut({type, path.c_str(), target.c_str(), description.c_str(),
+                                            arguments.c_str(), start.c_str(), icon.c_str(), elevate},
+                                           &undo, &ui_);
+        if (isCreated) noteInstalled(path);
+        const std::string record = isReplaced ? "OVER\t" + path : std::string(undo.view());
+        if (isCreated && !isLogged && actions_.addRecord("SHORTCUT", record)) {
+            product_.system.undoShortcut(record.c_str(), nullptr);
+            isCreated = false;
+        }
+        if (isCreated) return true;
+        PConsole::print(log_, "ERROR: Creating shortcut: \"%s\" to \"%s\" and args\"%s\"", path.c_str(),
+                        target.c_str(), arguments.c_str());
+        done = false;
+        return true;
+    });
+    return done;
+}
+
+bool InstallationRun::updateFirewall()
+{
+    const DescriptionElement list(product_.description.tree, product_.description.tree.findNext("Firewall"),
+                                  log_);
+    if (!list.exists()) return true;
+    bool done = true;
+    const auto report = [&](FirewallResult result, const std::string& text) {
+        const bool isOff = result == FirewallResult::unreachable;
+        const char* off = "Firewall: Service is NOT switched on and no exceptions can be added!";
+        const std::string line = isOff ? off : "Firewall: " + text;
+        ui_.appendLogText(line.c_str(), false);
+        if (result != FirewallResult::done) product_.settings.report->add(line.c_str());
+    };
+    for (const DescriptionElement& child : list.children()) {
+        if (!*child.text() || !isTrue(child.get("Condition"), true)) continue;
+        FirewallResult result = FirewallResult::done;
+        TUtils::StringBuilder undo;
+        if (child.is("Port") && child.get("Port")) {
+            const FirewallPort port = readFirewallPort(child, log_);
+            result = product_.system.addFirewallPort(port, &undo);
+            const auto& older = olderLog_[ActionKind::firewall];
+            const std::string line = "FIREWALL\t" + std::string(undo.view());
+            const bool isLogged = undo.length() == 0 || std::ranges::any_of(older, [&](const auto& other) {
+                                      return other.view() == line;
+                                  });
+            if (!isLogged && actions_.addRecord("FIREWALL", undo.view())) {
+                product_.system.undoFirewallEntry(undo.c_str(), nullptr);
+                result = FirewallResult::failed;
+            }
+            const std::string number = std::to_string(port.port);
+            report(result, (result == FirewallResult::done ? "Added port " : "FAILED to add port ") + number);
+            if (result == FirewallResult::failed)
+                PConsole::print(log_, "ERROR: Adding firewall port: %d (%s)", port.port, port.name.c_str());
+        } else if (child.is("Application") && child.get("Target")) {
+            std::string path = expand(child.get("Target"));
+            TUtils::editText(path, TUtils::cleanPath);
+            result = product_.system.addFirewallApplication(path.c_str(), child.text());
+            if (result == FirewallResult::done && actions_.add({"FIREWALL", "APP", path})) {
+                product_.system.removeFirewallApplication(path.c_str());
+                result = FirewallResult::failed;
+            }
+            const bool isAdded = result == FirewallResult::done;
+            report(result, (isAdded ? "Added" : "FAILED to add") + (" exception for application: " + path));
+            if (result == FirewallResult::failed)
+                PConsole::print(log_, "ERROR: Adding firewall app: %s (%s)", path.c_str(), child.text());
+        }
+        done = done && result != FirewallResult::failed;
+    }
+    ui_.appendLogText(nullptr, true);
+    return done;
+}
+
+bool InstallationRun::runAdditionalInstallations()
+{
+    product_.openLog = &actions_;
+    const int result = runFiles(product_, &ui_, "AdditionalInstall");
+    product_.openLog = nullptr;
+    return result == 0;
+}

@@ -1,0 +1,144 @@
+#include "installer/product/triggers.h"
+
+#include "installer/description/trigger.h"
+#include "installer/product/dialog_walk.h"
+#include "installer/product/installer_ui.h"
+#include "installer/product/run_files.h"
+#include "installer/system/registry_values.h"
+#include "utility/edit_text.h"
+#include "utility/files.h"
+#include "utility/path.h"
+
+namespace {
+
+void readRegistry(Product& product, const TriggerRecord& trigger)
+{
+    std::string key, text;
+    if (trigger.text.empty() || trigger.value.empty() || trigger.variable.empty()) {
+        PConsole::print(product.settings.log,
+                        "WARNING: Missing attributes or data for trigger 'ReadRegistry'");
+        return;
+    }
+    if (!product.description.variables.expand(trigger.text.c_str(), key, true)) {
+        PConsole::print(product.settings.log, "ERROR: Evaluating registry key path in trigger");
+        return;
+    }
+    const std::size_t end = key.find_first_of("/\\");
+    if (end == 0 || end == key.npos || end + 1 == key.size()) {
+        PConsole::print(product.settings.log,
+                        "ERROR: Failed to get the registry place and path for the key in trigger");
+        return;
+    }
+    const std::string place = key.substr(0, end), path = key.substr(end + 1);
+    if (readRegistryValueText(place, path, trigger.value.c_str(), text) == 0)
+        product.description.variables.setValue(trigger.variable.c_str(), text.c_str());
+    else
+        PConsole::print(product.settings.log,
+                        "ERROR: Failed to get registry contents of value %s in key: [%s\\%s]",
+                        trigger.value.c_str(), place.c_str(), path.c_str());
+}
+
+void replaceInVariable(Product& product, const TriggerRecord& trigger)
+{
+    std::string value;
+    const VariableSource source = product.description.variables.getValue(trigger.variable.c_str(), value);
+    if (trigger.value.empty()) {
+        PConsole::print(product.settings.log,
+                        "ERROR: Empty source string is invalid for StringReplace triggers! (Variable %s)",
+                        trigger.variable.c_str());
+        return;
+    }
+    if (!VariableManager::isValueResultOk(source)) {
+        PConsole::print(product.settings.log,
+                        "WARNING: Unknown or predefined variable used for StringReplace trigger: %s",
+                        trigger.variable.c_str());
+        return;
+    }
+    TUtils::StringPairArray replacements;
+    replacements.append({trigger.value.view(), trigger.text.view()});
+    product.description.variables.setValue(trigger.variable.c_str(),
+                                           TUtils::replaceAll(value.c_str(), replacements).c_str());
+}
+
+void runTrigger(Product& product, const TriggerRecord& trigger, InstallerUI* ui)
+{
+    const char* variable = trigger.variable.c_str();
+    const char* value = trigger.value.c_str();
+    DialogWalk* dialogs = ui ? ui->getDialogManager() : nullptr;
+    const auto reset = [&](int mode) {
+        if (product.description.variables.resetVariable(variable, mode) != 0)
+            PConsole::print(product.settings.log, "WARNING: Trying to reset non-existent variable: %s",
+                            variable);
+    };
+    std::string text;
+    switch (trigger.kind) {
+    case TriggerKind::varChange:
+        product.description.variables.expand(value, text);
+        product.description.variables.setValue(variable, text.c_str());
+        break;
+    case TriggerKind::runActions:
+        runFiles(product, ui, value);
+        break;
+    case TriggerKind::varReset:
+        reset(1);
+        break;
+    case TriggerKind::varRecalculation: {
+        VariableRecord record;
+        const bool isKnown =
+            product.description.variables.getVariable(variable, nullptr, &record) != VariableSource::none;
+        product.description.variables.recalculateVariables(isKnown ? &record : nullptr);
+        break;
+    }
+    case TriggerKind::stringReplace:
+        replaceInVariable(product, trigger);
+        break;
+    case TriggerKind::fileCheck:
+        product.description.variables.expand(value, text);
+        TUtils::editText(text, TUtils::cleanPath);
+        if (TUtils::fileExists(text.c_str()))
+            product.description.variables.setValue(variable, text.c_str());
+        else
+            reset(2);
+        break;
+    case TriggerKind::ui:
+        if (dialogs) dialogs->performUiAction(value);
+        break;
+    case TriggerKind::freeMemory:
+        product.payload.freeMemory();
+        break;
+    case TriggerKind::debugExpression: {
+        if (!dialogs) break;
+        const DialogPosition page = dialogs->currentDialogId();
+        if (product.description.variables.expand(value, text))
+            PConsole::print(product.settings.log, "DEBUG: Dlg (%d, %d) trigger expanded value: %s",
+                            page.dialog, page.subDialog, text.c_str());
+        else
+            PConsole::print(product.settings.log, "WARNING: Empty debug trigger in dialog (%d, %d)",
+                            page.dialog, page.subDialog);
+        break;
+    }
+    case TriggerKind::diskSpace:
+        product.description.variables.expand(value, text, true);
+        if (auto error = product.files.diskSpace.variableChanged(variable, text.c_str()))
+            PConsole::print(product.settings.log, "WARNING: %s", error.toString().c_str());
+        break;
+    case TriggerKind::readRegistry:
+        readRegistry(product, trigger);
+        break;
+    default:
+        PConsole::print(product.settings.log, "WARNING: Unrecognized trigger type (%d)",
+                        static_cast<int>(trigger.kind));
+    }
+}
+
+} // namespace
+
+int evaluateTriggers(Product& product, int moments, const TUtils::GrowArray<TriggerRecord>& triggers,
+                     InstallerUI* ui)
+{
+    for (const TriggerRecord& trigger : triggers)
+        if ((trigger.moments & moments) &&
+            product.description.variables.evaluateCondition(trigger.condition.c_str()) != 0)
+            runTrigger(product, trigger, ui);
+    return moments;
+}

@@ -1,0 +1,355 @@
+#include "installer/product/uninstall.h"
+
+#include "installer/description/description_element.h"
+#include "installer/payload/installer_files.h"
+#include "installer/product/installer_ui.h"
+#include "installer/product/run_files.h"
+#include "installer/records/backup_file.h"
+#include "installer/system/registry_values.h"
+#include "platform/registry.h"
+#include "utility/error_text.h"
+#include "utility/path.h"
+
+#include <algorithm>
+#include <cerrno>
+
+// Takes back what the action log says, the last change first.
+class UninstallationRun
+{
+  public:
+    UninstallationRun(Product& product, InstallerUI& ui, bool backupMade)
+        : product_(product), ui_(ui), log_(product.settings.log), actions_(product.log),
+          backupMade_(backupMade)
+    {
+    }
+    int run();
+    std::vector<std::string> findByWildcards();
+
+  private:
+    void undoAll();
+    void keepUninstallerToTheEnd();
+    void restoreBackup();
+    void undoLines(ActionKind kind);
+    void undo(ActionKind kind, const char* rest);
+    void undoRegistry(ActionKind kind, std::string_view rest);
+    void undoFile(std::string_view rest);
+    void removeFile(const std::string& path);
+    void removeFolders(std::string_view rest);
+    void removeByWildcards();
+    void removeByWildcard(const DescriptionElement& element);
+    std::string folderOf(const DescriptionElement& element); // empty: nothing is to be removed
+    bool isOfOtherProduct(const char* path) const;
+
+    void report(const std::string& text) { ui_.appendLogText(text.c_str(), handled_ % 32 == 0); }
+    void fail(const std::string& text);
+
+    Product& product_;
+    InstallerUI& ui_;
+    PConsole* log_;
+    ParsedActionLog& actions_;
+    const bool backupMade_; // by an uninstallation of which this is the second half
+    BackupFile backup_;
+    bool keepsBackup_ = false; // somebody's old file is only there
+    bool failed_ = false;
+    int handled_ = 0;
+};
+
+void UninstallationRun::fail(const std::string& text)
+{
+    failed_ = true;
+    PConsole::print(log_, "%s", text.c_str());
+    product_.settings.report->add(text.c_str());
+    report(text);
+}
+
+void UninstallationRun::undoAll()
+{
+    std::string failure;
+    const std::string backup(actions_.backupPath.view());
+    if (!backup.empty() && !BackupFile::restoreUnfinished(backup + BackupFile::unfinished, log_, failure)) {
+        fail(failure);
+        return;
+    }
+    std::string log;
+    if (product_.description.getInstallLogFile(log) == 0) addUnfinishedLog(log, actions_, log_);
+    if (actions_.isCut) fail("The installation's log is damaged. Some files of the product may be left.");
+    restoreBackup();
+    keepUninstallerToTheEnd();
+    for (const ActionKind kind :
+         {ActionKind::regVal, ActionKind::regKey, ActionKind::firewall, ActionKind::shortcut,
+          ActionKind::modifyFile, ActionKind::ini, ActionKind::env, ActionKind::file})
+        undoLines(kind);
+    ui_.appendLogText(nullptr, true);
+    if (!log.empty() && !keepsBackup_ && !actions_.isCut) platform::remove_file(unfinishedLogOf(log));
+    removeByWildcards();
+    undoLines(ActionKind::dir); // these files were in them
+    ui_.appendLogText(nullptr, true);
+}
+
+// With these an uninstallation that was cut off can be repeated.
+void UninstallationRun::keepUninstallerToTheEnd()
+{
+    std::string program;
+    product_.description.getUninstallCmd(program);
+    const auto isNeeded = [&](const TUtils::CharString& line) {
+        const std::string_view path = line.view().substr(line.view().rfind('\t') + 1);
+        return path == actions_.descriptionPath.view() || path == program;
+    };
+    TUtils::CharStringArray& files = actions_[ActionKind::file];
+    std::stable_partition(files.begin(), files.end(), isNeeded); // the last line is undone first
+}
+
+int UninstallationRun::run()
+{
+    undoAll();
+    ui_.setProgress(100);
+    ui_.endProgressLine();
+    if (!actions_[ActionKind::env].empty()) {
+        ui_.setStatusText("Updating environment");
+        product_.system.broadcastEnvironmentChange();
+    }
+    ui_.setStatusText(failed_ ? "There were errors during the uninstall." : "The uninstall was successful.");
+    if (!failed_) return 0;
+    product_.description.setControlVariable(ControlVariable::uninstallError, "1");
+    product_.failed = true;
+    return -1;
+}
+
+void UninstallationRun::restoreBackup()
+{
+    const char* path = actions_.backupPath.c_str();
+    if (!path || !*path) return;
+    if (!platform::examine(path)) {
+        const auto& files = actions_[ActionKind::file];
+        if (std::ranges::any_of(files,
+                                [](const auto& line) { return line.view().starts_with("FILE\tOVER"); }))
+            fail(std::string("FAILED to bring old files back: there is no backup ") + path);
+        return;
+    }
+    const bool isReadable = backup_.openForRead(path) == 0;
+    keepsBackup_ = !isReadable || backup_.restore(log_, &ui_) != 0;
+    backup_.close().release();
+    if (keepsBackup_) fail(std::string("FAILED to bring all old files back from ") + path);
+}
+
+void UninstallationRun::undoLines(ActionKind kind)
+{
+    const TUtils::CharStringArray& lines = actions_[kind];
+    const int total = std::max(1, actions_.lineCount - actions_[ActionKind::var].length());
+    platform::registry_transaction transaction;
+    for (int i = lines.length() - 1; i >= 0; --i) {
+        const std::string_view line = lines[i].view();
+        const std::size_t tab = std::min(line.find('\t'), line.size());
+        const std::string rest(line.substr(std::min(line.find_first_not_of('\t', tab), line.size())));
+        undo(kind, rest.c_str());
+        ++handled_;
+        const int percent = (100 * handled_ + total - 1) / total;
+        ui_.setProgress(backupMade_ ? 50 + percent / 2 : percent);
+    }
+    if (const int error = transaction.commit())
+        fail(std::string("FAILED to change the registry (") + TUtils::getCrtErrorText(error).c_str() + ")");
+}
+
+void UninstallationRun::undo(ActionKind kind, const char* rest)
+{
+    switch (kind) {
+    case ActionKind::file:
+        undoFile(rest);
+        break;
+    case ActionKind::dir:
+        removeFolders(rest);
+        break;
+    case ActionKind::shortcut:
+        product_.system.undoShortcut(rest, &ui_);
+        break;
+    case ActionKind::firewall:
+        if (!product_.system.undoFirewallEntry(rest, &ui_))
+            fail(std::string("ERROR: Uninstall: Failed to undo a FirwallAction (") + rest + ")!");
+        break;
+    case ActionKind::modifyFile:
+        // It has reported why.
+        if (!product_.system.undoFileModification(rest, &ui_)) failed_ = true;
+        break;
+    case ActionKind::regVal:
+    case ActionKind::regKey:
+        undoRegistry(kind, rest);
+        break;
+    case ActionKind::ini:
+        product_.system.undoIniChange(rest, &ui_);
+        break;
+    case ActionKind::env:
+        product_.system.undoEnvironmentChange(rest, &ui_);
+        break;
+    default:
+        PConsole::print(log_, "WARNING: This change can't be taken back yet: %s", rest);
+    }
+}
+
+void UninstallationRun::undoRegistry(ActionKind kind, std::string_view rest)
+{
+    const auto [first, others] = splitRecord(rest);
+    const auto [second, third] = splitRecord(others);
+    const bool isValue = kind == ActionKind::regVal;
+    if (second.empty() || (!isValue && third.empty()) || third.find('\t') != third.npos)
+        PConsole::print(
+            log_, "WARNING: Wrong number of tokens in the installation log for removing registry %s: %s",
+            isValue ? "value" : "key", std::string(rest).c_str());
+    else if (isValue)
+        removeRegistryValue(first, second, third);
+    else
+        removeRegistryKeyPath(second, third, std::atoi(std::string(first).c_str()) & 0xffff);
+}
+
+// "CREATE" or "OVER", a tab and the path.
+void UninstallationRun::undoFile(std::string_view rest)
+{
+    const std::size_t tab = rest.find('\t');
+    if (tab == rest.npos || tab + 1 == rest.size()) return;
+    const std::string path(rest.substr(tab + 1));
+    const auto outcome = backup_.outcomes().find(path);
+    const bool hasOutcome = outcome != backup_.outcomes().end();
+    if (rest.starts_with("OVER")) {
+        // Without an old file it was new, or its user's own already, unless the backup has lost it.
+        const bool isBackupWhole = !keepsBackup_ && platform::examine(actions_.backupPath.view());
+        if (!hasOutcome && !isBackupWhole) removeFile(path);
+    } else if (rest.starts_with("CREATE")) {
+        const bool isOld = hasOutcome && outcome->second != BackupFile::Outcome::left;
+        if (!isOld) removeFile(path);
+    }
+}
+
+void UninstallationRun::removeFile(const std::string& path)
+{
+    ui_.processEventsUnlessBusy();
+    const int error = platform::remove_file(path);
+    if (error == 0)
+        report("Delete " + path);
+    else if (error == ENOENT || error == ENOTDIR)
+        report("Missing " + path);
+    else
+        fail("FAILED to delete " + path + " (" + TUtils::getCrtErrorText(error).c_str() + ")");
+}
+
+// The count of levels that were new, a tab and the folder. What isn't empty belongs to somebody else by now.
+void UninstallationRun::removeFolders(std::string_view rest)
+{
+    const std::size_t tab = rest.find('\t');
+    if (tab == rest.npos) return;
+    int count = std::atoi(std::string(rest.substr(0, tab)).c_str());
+    std::string folder(rest.substr(tab + 1));
+    for (; count > 0; --count) {
+        while (folder.ends_with('/') || folder.ends_with('\\'))
+            folder.pop_back();
+        if (folder.empty()) return;
+        ui_.processEventsUnlessBusy();
+        const int error = platform::remove_directory(folder);
+        if (error == ENOTEMPTY || error == EEXIST) {
+            report("Left " + folder);
+            return;
+        }
+        if (error == 0)
+            report("Remove " + folder);
+        else if (error != ENOENT && error != ENOTDIR)
+            fail("FAILED to remove " + folder + " (" + TUtils::getCrtErrorText(error).c_str() + ")");
+        folder.resize(std::min(folder.find_last_of("/\\") + 1, folder.size()));
+    }
+}
+
+void UninstallationRun::removeByWildcards()
+{
+    const DescriptionElement list(product_.description.tree,
+                                  product_.description.tree.findNext("UninstallWildcards"), log_);
+    if (!list.exists()) return;
+    if (keepsBackup_ || actions_.isCut) {
+        report("Left " + std::string(actions_.backupPath.view()));
+        return;
+    }
+    for (const DescriptionElement& element : list.children())
+        removeByWildcard(element);
+}
+
+// The log or the backup of a product that was installed in a folder of this one: its user's old files are
+// only there.
+bool UninstallationRun::isOfOtherProduct(const char* path) const
+{
+    const auto file = platform::examine(path);
+    if (!file || !file->regular || platform::is_link(path)) return false;
+    if (BackupFile::isBackupFile(path)) {
+        const auto own = platform::examine(actions_.backupPath.view());
+        return !own || file->identity != own->identity;
+    }
+    ParsedActionLog log;
+    return !readActionLog(path, log) && log.lineCount > 0 &&
+           log.descriptionPath.view() != actions_.descriptionPath.view() &&
+           TUtils::isAbsolutePath(log.descriptionPath.c_str()) &&
+           platform::examine(log.descriptionPath.view());
+}
+
+std::string UninstallationRun::folderOf(const DescriptionElement& element)
+{
+    VariableManager& variables = product_.description.variables;
+    const char *destination = element.get("Dest"), *condition = element.get("Condition");
+    if (!*element.text() || !destination || (condition && variables.evaluateCondition(condition) == 0))
+        return {};
+
+    // "[DIR]/lib" without a DIR is somebody else's /lib.
+    std::string folder, start;
+    const std::string_view text = destination;
+    const bool hasStart =
+        !text.starts_with('[') ||
+        (variables.expand(std::string(text.substr(0, text.find(']') + 1)).c_str(), start) && !start.empty());
+    if (!hasStart || !variables.expand(destination, folder) || !TUtils::isAbsolutePath(folder.c_str()) ||
+        folder.find_first_not_of("/\\") == folder.npos) {
+        PConsole::print(log_, "WARNING: Nothing is deleted in %s: it names no folder", destination);
+        return {};
+    }
+    while (folder.size() > 1 && (folder.ends_with('/') || folder.ends_with('\\')))
+        folder.pop_back();
+    return folder;
+}
+
+void UninstallationRun::removeByWildcard(const DescriptionElement& element)
+{
+    const std::string folder = folderOf(element);
+    if (folder.empty()) return;
+    const auto holds = [&](const char* attribute) {
+        const char* condition = element.get(attribute);
+        return condition && product_.description.variables.evaluateCondition(condition) != 0;
+    };
+    InstallerFileUtils::removeFilesRecursive(folder.c_str(), element.text(), holds("DeleteDirs"),
+                                             [&](const char* path) { return isOfOtherProduct(path); });
+    // Those above it go with the log's folders, if the product made them.
+    if (holds("DeleteParentDirs")) platform::remove_directory(folder);
+    report("Delete: " + folder + "/" + element.text());
+}
+
+// What removeByWildcards() would remove.
+std::vector<std::string> UninstallationRun::findByWildcards()
+{
+    std::vector<std::string> files;
+    const DescriptionElement list(product_.description.tree,
+                                  product_.description.tree.findNext("UninstallWildcards"), log_);
+    for (const DescriptionElement& element : list.children()) {
+        const std::string folder = folderOf(element);
+        if (folder.empty()) continue;
+        InstallerFileUtils::removeFilesRecursive(folder.c_str(), element.text(), false,
+                                                 [&](const char* path) {
+                                                     const auto info = platform::examine(path);
+                                                     if (info && info->regular && !isOfOtherProduct(path))
+                                                         files.emplace_back(path);
+                                                     return true; // it stays
+                                                 });
+    }
+    return files;
+}
+
+int uninstall(Product& product, InstallerUI& ui, bool backupMade)
+{
+    preUninstall(product, ui);
+    return UninstallationRun(product, ui, backupMade).run();
+}
+
+std::vector<std::string> filesOfUninstallWildcards(Product& product, InstallerUI& ui)
+{
+    return UninstallationRun(product, ui, false).findByWildcards();
+}

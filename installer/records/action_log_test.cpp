@@ -1,0 +1,63 @@
+#include "installer/records/action_log.h"
+
+#include "platform/system.h"
+#include "tests/scratch_folder.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+std::vector<std::string> texts(const TUtils::CharStringArray& lines)
+{
+    std::vector<std::string> result;
+    for (const TUtils::CharString& line : lines)
+        result.emplace_back(line.view());
+    return result;
+}
+
+TEST(ActionLog, WholeLinesByKind)
+{
+    scratch_folder scratch;
+    const std::string longPath = "REPLACE\tPATH\t" + std::string(2590, 'x') + "FILE\tCREATE\t/etc/passwd";
+    const std::string path = scratch.write(
+        "log", "/p/install.xml\r\n/p/backup\r\nNUMVARS\t1\r\nVAR\tA\tb\r\n  DIR\t2\t/p/\r\nENV\t" + longPath +
+                   "\r\nFILE\tCREATE\t/p/a \r\n\r\nother\r\nFILE\tCREATE\t/p/b");
+    ParsedActionLog log;
+    ASSERT_FALSE(readActionLog(path.c_str(), log));
+    EXPECT_EQ(log.descriptionPath.view(), "/p/install.xml");
+    EXPECT_EQ(log.backupPath.view(), "/p/backup");
+    EXPECT_THAT(texts(log[ActionKind::dir]), ElementsAre("DIR\t2\t/p/"));
+    EXPECT_THAT(texts(log[ActionKind::env]), ElementsAre("ENV\t" + longPath));
+    EXPECT_THAT(texts(log[ActionKind::file]), ElementsAre("FILE\tCREATE\t/p/a ")); // the last one was cut off
+    EXPECT_EQ(log.lineCount, 4);
+}
+
+TEST(ActionLog, OfACutInstallationNamesWhatWasDone)
+{
+    if (!platform::is_administrator()) GTEST_SKIP() << "only root's logs are trusted";
+    scratch_folder scratch;
+    const std::string path = scratch / "log";
+    ActionLogWriter writer;
+    ASSERT_FALSE(writer.start(unfinishedLogOf(path).c_str()));
+    writer.printLine("/p/install.xml");
+    writer.printLine("/p/backup");
+    for (const char* file : {"/p/known", "/p/new", "/etc/failed"})
+        EXPECT_FALSE(writer.add({"FILE", "CREATE", file}));
+    writer.takeLastBack();
+    EXPECT_FALSE(writer.add({"FILE", "OVER", "/etc/of its user"}));
+    EXPECT_FALSE(writer.add({"FILE", "CREATE", "/etc/not yet"}));
+    std::string text;
+    ASSERT_FALSE(writer.read("/b", text));
+    EXPECT_EQ(text.find("failed"), text.npos);
+    EXPECT_EQ(text.find(takenBack), text.npos);
+
+    ParsedActionLog log;
+    log[ActionKind::file].append("FILE\tCREATE\t/p/known");
+    const ParsedActionLog added = addUnfinishedLog(path, log, nullptr);
+    EXPECT_THAT(texts(added[ActionKind::file]), ElementsAre("FILE\tCREATE\t/p/new"));
+    EXPECT_EQ(log[ActionKind::file].length(), 2);
+}
+
+} // namespace

@@ -1,0 +1,100 @@
+#pragma once
+
+#include "installer/system/run_program.h"
+#include "installer/system/run_settings.h"
+#include "utility/error_code.h"
+#include "utility/grow_array.h"
+#include "utility/string_builder.h"
+
+#include <string>
+
+class OperationUI;
+
+enum class EnvironmentAction { replace = 1, append = 2, insert = 3, remove = 4 };
+enum class ShortcutType { symlink = 1, file = 2, url = 3, uninstall = 4 };
+enum class FirewallResult { done = 0, unreachable = 1, failed = 2 };
+
+struct Shortcut {
+    ShortcutType type = ShortcutType::file;
+    const char* path = nullptr;
+    const char* target = nullptr;
+    const char* description = nullptr; // may be null, like the rest
+    const char* arguments = nullptr;
+    const char* startFolder = nullptr;
+    const char* iconPath = nullptr;
+    bool elevate = false;
+};
+
+enum FirewallProtocols { firewallTcp = 1, firewallUdp = 2 };
+struct FirewallPort {
+    int port = 0;
+    TUtils::CharString name;
+    int protocols = 0;
+};
+
+// What the list of installed products says of one.
+struct UninstallEntry {
+    std::string name, version, website;
+    std::string program, arguments; // that uninstall it; the arguments as a command line has them
+};
+
+// What an installation does to the system around the product's files. Knows nothing of any product.
+//
+// A change fills `undo` with the record that takes it back; undo operations get that text again. The
+// interface, which hears of each change, may be null everywhere.
+class SystemOperations
+{
+  public:
+    explicit SystemOperations(const RunSettings& settings) : settings_(settings) {}
+
+    // Products, by their entries in the list of installed ones. uninstall_entries.cpp. Flag 1: the 32-bit
+    // registry.
+    bool isApplicationRegistered(const char* name, int flags);
+    int findRegisteredApplications(TUtils::CharStringArray* names, const char* part, const char* publisher,
+                                   int flags);
+    int countPublisherApplications();
+    bool getApplicationInstallLog(const char* name, std::string& path);
+    bool uninstallApplication(const char* name, int flags, OperationUI* ui, const char* arguments);
+    TUtils::ErrorCode registerApplication(const UninstallEntry& entry);
+    bool unregisterApplication(const char* name);
+
+    // Programs and devices. running_programs.cpp, run_program.cpp. The folder may be null.
+    bool isAppRunning(const char* program, const char* folder);
+    bool terminateApp(const char* program, bool stopFirst, const char* folder);
+    bool isUsbDeviceAttached(unsigned vendor, unsigned product);
+    TUtils::ErrorCode runProgram(const ProgramStart& start, OperationUI* ui);
+    // What a command prints. Its words are those of splitArguments(); no shell sees them. Its exit status
+    // counts for nothing. The folder may be null.
+    TUtils::ErrorCode pipeProcess(const char* commandLine, TUtils::CharString& output, const char* folder);
+
+    // Changes, each in the file of its name. Flags of the environment: 1 the value is a path, 2 it may refer
+    // to other variables.
+    bool changeEnvironmentVariable(const char* name, const char* value, EnvironmentAction action,
+                                   TUtils::StringBuilder* undo, OperationUI* ui, int flags);
+    bool undoEnvironmentChange(const char* undo, OperationUI* ui);
+    bool broadcastEnvironmentChange();
+    // A new key goes before `beforeKey`, if that is given.
+    bool changeIniFile(const char* file, const char* section, const char* key, const char* value,
+                       TUtils::StringBuilder* undo, OperationUI* ui, bool isPath, const char* beforeKey);
+    bool undoIniChange(const char* undo, OperationUI* ui);
+    bool createShortcut(const Shortcut& shortcut, TUtils::StringBuilder* undo, OperationUI* ui);
+    bool undoShortcut(const char* undo, OperationUI* ui);
+    FirewallResult addFirewallApplication(const char* program, const char* name);
+    FirewallResult removeFirewallApplication(const char* program);
+    // `undo` stays empty for a port that was open already.
+    FirewallResult addFirewallPort(const FirewallPort& port, TUtils::StringBuilder* undo);
+    FirewallResult removeFirewallPort(const char* undo);
+    bool undoFirewallEntry(const char* undo, OperationUI* ui);
+    // False only for a failure, not for a place that isn't there.
+    bool modifyFileAddAfter(const char* target, const char* source, TUtils::StringBuilder* undo,
+                            OperationUI* ui);
+    bool undoFileModification(const char* undo, OperationUI* ui);
+
+  private:
+    // Tells the interface, if there is one, and returns `done`.
+    bool reportChange(bool done, const char* doneText, const char* failedText, const std::string& subject,
+                      OperationUI* ui);
+    bool getUninstallString(const char* name, std::string& text, int flags);
+
+    const RunSettings& settings_;
+};

@@ -1,0 +1,152 @@
+#include "installer/system/uninstall_entries.h"
+
+#include "installer/system/operation_ui.h"
+#include "installer/system/program_words.h"
+#include "installer/system/registry_values.h"
+#include "installer/system/system_operations.h"
+#include "platform/file.h"
+#include "platform/named_event.h"
+#include "platform/system.h"
+
+#include <algorithm>
+
+using platform::registry_key;
+using platform::registry_value;
+using TUtils::ErrorCode;
+
+namespace {
+
+constexpr std::string_view entries = "Software\\Microsoft\\Windows\\CurrentVersion\\Uninstall";
+constexpr const char* publisher = "Zantor Group"; // of all products that come with this installer
+constexpr std::string_view logOption = "-uninstall=";
+
+enum EntryFlags { view32 = 1, withArguments = 2 };
+
+const char* placeOf(bool machineWide)
+{
+    return machineWide ? "HKEY_LOCAL_MACHINE" : "HKEY_CURRENT_USER";
+}
+
+} // namespace
+
+registry_key uninstallEntryKey(bool machineWide, std::string_view name, bool view32)
+{
+    return {machineWide ? platform::registry_root::machine : platform::registry_root::user,
+            std::string(entries) + "\\" + std::string(name), view32};
+}
+
+std::string actionLogOf(std::string_view uninstallCommand)
+{
+    for (const std::string& word : splitArguments(uninstallCommand))
+        if (word.starts_with(logOption)) return word.substr(logOption.size());
+    return {};
+}
+
+ErrorCode SystemOperations::registerApplication(const UninstallEntry& entry)
+{
+    constexpr const char* here = "Wini::registerApplication";
+    const auto& [name, version, website, path, arguments] = entry;
+    const std::string program = quoted(path);
+    platform::registry_transaction transaction;
+    const registry_key key = uninstallEntryKey(settings_.machineWide, name);
+    const auto reasonOf = [](int error) { return platform::error_text(error); };
+    if (const int error = platform::create_registry_key(key))
+        return ErrorCode::make(here, error, "Failed to create uninstall registry key (%s): %s", name.c_str(),
+                               reasonOf(error).c_str());
+    ErrorCode errors;
+    const std::pair<const char*, std::string> values[] = {
+        {"DisplayIcon", program}, {"DisplayName", name},    {"DisplayVersion", version},
+        {"HelpLink", website},    {"Publisher", publisher}, {"UninstallString", program + " " + arguments},
+    };
+    for (const auto& [valueName, text] : values) {
+        if (text.empty()) continue;
+        if (const int error = platform::set_registry_value(key, valueName, {registry_value::text, text}))
+            errors = ErrorCode::wrap(std::move(errors), here, error,
+                                     "Failed to create uninstall registry value (%s): %s", valueName,
+                                     reasonOf(error).c_str());
+    }
+    if (const int error = transaction.commit(); error != 0 && !errors)
+        return ErrorCode::make(here, error, "Failed to open registry key for uninstall: %s",
+                               reasonOf(error).c_str());
+    return errors;
+}
+
+bool SystemOperations::unregisterApplication(const char* name)
+{
+    return name && *name &&
+           platform::delete_registry_key(uninstallEntryKey(settings_.machineWide, name)) == 0;
+}
+
+bool SystemOperations::isApplicationRegistered(const char* name, int flags)
+{
+    return name && *name &&
+           platform::find_registry_key(
+               uninstallEntryKey(settings_.machineWide, name, (flags & view32) != 0)) == 0;
+}
+
+int SystemOperations::findRegisteredApplications(TUtils::CharStringArray* names, const char* part,
+                                                 const char* publisherText, int flags)
+{
+    if (!publisherText) return 0;
+    int count = 0;
+    for (const std::string& name : findRegistrySubkeysByValue(
+             placeOf(settings_.machineWide), entries, "Publisher", publisherText, (flags & view32) != 0)) {
+        if (part && name.find(part) == name.npos) continue;
+        ++count;
+        if (names) names->append(name);
+    }
+    return count;
+}
+
+int SystemOperations::countPublisherApplications()
+{
+    return findRegisteredApplications(nullptr, nullptr, publisher, 0);
+}
+
+bool SystemOperations::getUninstallString(const char* name, std::string& text, int flags)
+{
+    if (!name || !*name) return false;
+    const auto read = [&](bool machineWide) {
+        const registry_key key = uninstallEntryKey(machineWide, name, (flags & view32) != 0);
+        registry_value value;
+        if (platform::find_registry_key(key) != 0) return false;
+        if (platform::read_registry_value(key, "UninstallString", value) == 0 &&
+            value.type == registry_value::text)
+            text = value.data;
+        return true;
+    };
+    text.clear();
+    if (!read(settings_.machineWide) && settings_.machineWide) read(false);
+    return !text.empty();
+}
+
+bool SystemOperations::getApplicationInstallLog(const char* name, std::string& path)
+{
+    std::string command;
+    path = getUninstallString(name, command, 0) ? actionLogOf(command) : std::string();
+    return !path.empty();
+}
+
+bool SystemOperations::uninstallApplication(const char* name, int flags, OperationUI* ui,
+                                            const char* arguments)
+{
+    std::string command;
+    if (!getUninstallString(name, command, flags)) {
+        PConsole::print(settings_.log,
+                        "ERROR: Could not obtain uninstall string for uninstalling application: \"%s\"",
+                        name);
+        return false;
+    }
+    // Most are a command line; some products have written the bare path of a program, blanks and all.
+    const int verbatim = platform::examine(command) ? 0 : runVerbatim;
+    if (flags & withArguments)
+        return !runProgram(
+            {.file = command.c_str(), .arguments = arguments, .flags = runWait | runAsynchronous | verbatim},
+            ui);
+    const char* options = settings_.windowed ? "" : "-gui=0";
+    platform::named_event start("TavroUninstallerStart"), end("TavroUninstallerEnd");
+    if (runProgram({.file = command.c_str(), .arguments = options, .flags = verbatim}, ui)) return false;
+    // It starts a copy of itself, which does the work.
+    if (start.wait(60000)) end.wait(300000);
+    return true;
+}
