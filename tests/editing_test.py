@@ -37,6 +37,8 @@ class Editing(PlayerTest):
             ([TEXT, "--time=7", "--layer_go_to_end", "--print=%{time}", "--time=7", "--layer_set_in_at_current",
               "--layer_shift_left", "--layer_go_to_in", "--print=%{time}", "--layer_resize_to_timeline",
               "--print=%{begin} %{in_point} %{out_point}"], "25", "6", "0 0 25"),
+            ([TEXT, "--layer_flip_x", "--layer_toggle_visible", "--print=%{flip_x} %{flip_y} %{opacity}",
+              "--layer_flip_x", "--layer_toggle_visible", "--print=%{flip_x} %{flip_y} %{opacity}"], "1 0 0", "0 0 100"),
             # Without a layer to work on, nothing happens.
             (["--layer_delete_selected", "--layer_move_left", "--layer_flip_x", "--layer_next_version", "--undo",
               "--layer_align_end", "--layer_duplicate_and_split", "--layer_rescan_sequence", "--layer_select_last",

@@ -8,7 +8,9 @@
 // The work is an operation of the layer, or a switch that changes sides. Without a layer nothing happens, and
 // the answer is no.
 
-inline void work_on(track_info& layer, bool track_info::*flag)
+// The flag's own class has to stand here: for a pointer into another one the template below is the better
+// match and changes nothing.
+inline void work_on(track_info& layer, bool layer_record::*flag)
 {
     layer.*flag = !(layer.*flag);
 }
