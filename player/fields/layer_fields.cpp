@@ -23,8 +23,8 @@ using point = math::point2<int>;
 
 // --- Setters for values with a lower limit
 
-template <class Value>
-auto above_0(void (T::*set)(Value))
+template <class Layer, class Value>
+auto above_0(void (Layer::*set)(Value))
 {
     return [set](T& layer, std::decay_t<Value> value) {
         if (value <= 0) return false;
@@ -422,8 +422,8 @@ bool set_alpha_source(S& state, T& layer, int number)
 }
 
 // What the current frame's file says.
-template <class Result>
-auto of_frame(Result (T::*get)(const composition_context&) const)
+template <class Layer, class Result>
+auto of_frame(Result (Layer::*get)(const composition_context&) const)
 {
     return [get](const S& state, const T& layer) { return (layer.*get)(state.context()); };
 }

@@ -7,7 +7,7 @@
 #include "player/image/conversions.h"
 #include "player/media/channel_display.h"
 #include "player/media/frame_cache.h"
-#include "player/media/track_info.h"
+#include "player/media/layer_record.h"
 #include "utility/debug_print.h"
 
 #include <chrono>
@@ -96,7 +96,7 @@ origin file_origin(const cache_key& key, bool check_stale, const img::transfer& 
             }};
 }
 
-origin layer_origin(const cache_key& key, const track_info& layer, std::int32_t frame,
+origin layer_origin(const cache_key& key, const layer_record& layer, std::int32_t frame,
                     const img::transfer& tf)
 {
     return {tf, false, [&key, &layer, frame](img::image& out) {
@@ -179,7 +179,7 @@ shown_frame cache_load_file_frame(const cache_key& key, bool check_stale, const 
     return load_reporting(key.name, [&] { return show(key, from, channels, spare); });
 }
 
-shown_frame cache_load_layer_frame(const cache_key& key, const track_info& layer, std::int32_t frame,
+shown_frame cache_load_layer_frame(const cache_key& key, const layer_record& layer, std::int32_t frame,
                                    const img::transfer& tf, channel_view channels,
                                    std::shared_ptr<img::image>& spare)
 {
@@ -213,7 +213,7 @@ std::shared_ptr<const img::image> find_frame_in_memory(cache_key key)
     return frame;
 }
 
-std::shared_ptr<const img::image> cache_fetch_frame(const cache_key& key, const track_info& layer,
+std::shared_ptr<const img::image> cache_fetch_frame(const cache_key& key, const layer_record& layer,
                                                     std::int32_t frame, bool check_stale,
                                                     const img::transfer& tf)
 {
@@ -233,7 +233,7 @@ std::shared_ptr<const img::image> cache_preload_file_frame(const cache_key& key,
     }
 }
 
-std::shared_ptr<const img::image> cache_preload_layer_frame(const cache_key& key, const track_info& layer,
+std::shared_ptr<const img::image> cache_preload_layer_frame(const cache_key& key, const layer_record& layer,
                                                             std::int32_t frame, const img::transfer& tf)
 {
     try {

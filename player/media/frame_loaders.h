@@ -7,7 +7,7 @@
 
 #include <memory>
 
-struct track_info;
+struct layer_record;
 
 // The road from a frame's name to a picture for display, by way of the frame cache. These report what fails,
 // once, and never throw.
@@ -26,7 +26,7 @@ shown_frame cache_load_file_frame(const cache_key& key, bool check_stale, const 
                                   channel_view channels, std::shared_ptr<img::image>& spare);
 
 // A frame that the layer's own reader delivers.
-shown_frame cache_load_layer_frame(const cache_key& key, const track_info& layer, std::int32_t frame,
+shown_frame cache_load_layer_frame(const cache_key& key, const layer_record& layer, std::int32_t frame,
                                    const img::transfer& tf, channel_view channels,
                                    std::shared_ptr<img::image>& spare);
 
@@ -39,13 +39,13 @@ std::shared_ptr<const img::image_fp> make_float_picture(const img::image& source
 // on its way. Null when there is none in memory.
 std::shared_ptr<const img::image> find_frame_in_memory(cache_key key);
 // Brings a frame into the cache; null when that fails.
-std::shared_ptr<const img::image> cache_fetch_frame(const cache_key& key, const track_info& layer,
+std::shared_ptr<const img::image> cache_fetch_frame(const cache_key& key, const layer_record& layer,
                                                     std::int32_t frame, bool check_stale,
                                                     const img::transfer& tf);
 
 // Only bring a frame into the cache; failures are silent, as the frame will be asked for again.
 std::shared_ptr<const img::image> cache_preload_file_frame(const cache_key& key, const img::transfer& tf);
-std::shared_ptr<const img::image> cache_preload_layer_frame(const cache_key& key, const track_info& layer,
+std::shared_ptr<const img::image> cache_preload_layer_frame(const cache_key& key, const layer_record& layer,
                                                             std::int32_t frame, const img::transfer& tf);
 
 // Decodes a file and nothing else. Throws as the file's format does.

@@ -26,7 +26,7 @@ struct shown_source {
 enum class files_look_type { none, known, listed };
 
 // What a layer holds while the program runs: pictures and what else was made from its source. None of it is
-// stored, nor does a thread get it that reads frames for the layer.
+// stored, and threads that read frames for the layer get only its layer_record.
 struct held_media {
     // The picture last asked for. A picture that comes straight from the cache is shared with it and must not
     // be changed, nor reused for another frame.

@@ -7,11 +7,13 @@
 #include "player/image/image.h"
 #include "player/image/text_style.h"
 #include "player/image/transfer.h"
+#include "player/media/cache_key.h"
 #include "player/media/layer_types.h"
 
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -22,11 +24,16 @@ class wave_context;
 namespace img {
 struct qivf_load_context;
 }
+struct awaited_frame;
+struct composition_context;
+struct file_look;
+struct frame_request;
 
-// What a layer is: all that a composition stores of it, under the same names, and the readers behind it.
+// What a layer is: all that a composition stores of it, under the same names, the readers behind it, and what
+// follows from these alone.
 //
-// Threads that read frames for the layer get a copy of this alone, so what is added here is copied for each
-// of them: it has to be small or shared.
+// Threads that read frames for the layer get a copy of this and never see the pictures that the layer holds.
+// What is added here is copied for each of them: it has to be small or shared.
 struct layer_record {
     std::int32_t id = 0; // unique; a reference to layer 0 means none
     ti_source_type source_type = ti_source_type::none;
@@ -127,4 +134,100 @@ struct layer_record {
     // What follows from `tf`; update_transfers() makes them.
     img::transfer transfer_no_cc;  // bypassed: what colour keys see
     img::transfer transfer_no_lut; // without table and colour space: what follows the keys
+
+    // --- Kinds (layer_record.cpp)
+
+    bool has_audio() const { return audio_clip != nullptr; }
+    bool has_video() const;
+    bool is_brush_or_text() const;
+    bool has_settable_size() const;
+    bool has_single_frame_source() const { return is_single_image(source_type); }
+    bool is_r3d() const { return source_type == ti_source_type::r3d; }
+
+    // Files with pictures, live or pasted ones; not what the layer paints or writes itself.
+    bool is_image_source() const;
+
+    // --- Time (track_timing.cpp). Points count from `begin`, out points name the first frame after.
+
+    std::int32_t length() const; // of one cycle, in timeline frames; at least 1
+    std::int32_t in_point() const;
+    std::int32_t out_point() const;
+    std::int32_t timeline_in_point() const;
+    std::int32_t timeline_out_point() const;
+    std::int32_t loop_count() const;
+    std::int32_t timeline_end() const; // of the last cycle
+    // The source position shown at a time; -1 outside the layer.
+    double source_frame_at(double time) const;
+    std::int32_t source_frame_index_at(double time) const;
+    std::int32_t current_source_frame(const composition_context& at) const;
+    double to_timeline(std::int32_t source_frame) const { return begin + source_frame * retime; }
+
+    void set_retime_factor(double factor);
+    // These return the resulting out point.
+    std::int32_t set_in_point(double frame);
+    std::int32_t set_timeline_in_point(double frame);
+    std::int32_t set_out_point(double frame);
+    std::int32_t set_timeline_out_point(double frame);
+    std::int32_t set_in_out_points(double in, double out);
+    void reset_in_point() { sbegin_f = 0; }
+    void snap_out_point_to_cycles();
+    void set_loop_count(std::int32_t cycles);
+    void set_length(std::int32_t length_in_frames); // of a layer that shows one picture
+
+    // A value with the layer's fades applied; 0 outside the layer.
+    std::int32_t faded_value(double time, std::int32_t value) const;
+    std::int32_t opacity_at(double time) const { return faded_value(time, opacity); }
+    std::int32_t volume_at(double time) const { return faded_value(time, volume); }
+
+    // --- Sound (track_audio.cpp)
+
+    // What the layer sounds like from a time of the composition on, as 16-bit stereo at 48 kHz; beyond its
+    // sound there is silence. False, and nothing written, for a layer without any. `fpcs` is the
+    // composition's rate, and `speed` 1 unless time passes faster or slower. `wait` is for those who must not
+    // miss what is still loading.
+    bool read_audio(double time, std::int32_t composition_fpcs, double speed, std::span<std::int16_t> samples,
+                    bool wait) const;
+    // The highest of some samples at a source position, as 0 to 32767: for drawing waveforms.
+    int peak_level_at(double source_position) const;
+    double audio_load_progress() const; // 1: all of it is there
+
+    // --- Names of frames (track_names.cpp)
+
+    // A file's path, or that of a reader's movie with the frame's marker; empty for other kinds.
+    std::string frame_source_name(std::int32_t source_frame) const;
+    // What the layer shows where a user asks for a file: the first one of a sequence.
+    std::string source_file() const;
+    // The file behind the picture at a time.
+    std::string frame_path(double time, bool hide_shared_memory) const;
+    // What to call the frame at a time when it is saved, without an extension.
+    std::string frame_export_stem(double time) const;
+    // The digits at the end of the current file's name; empty for movies.
+    std::string file_frame_number(const composition_context& at) const;
+    // The name with the chosen layer of the file, and with all that the track area shows.
+    std::string display_name() const;
+    std::u16string label_at(double time) const;
+
+    // --- Reading (track_reading.cpp). Any thread may ask.
+
+    // Reads a frame through the layer's reader; false when that has none.
+    bool read_source_frame(std::int32_t source_frame, img::image& out) const;
+    // What the frame cache files a source frame under, as `colors` shows it.
+    cache_key frame_cache_key(std::int32_t source_frame, cache_resolution_type resolution,
+                              const img::transfer& colors) const;
+    bool can_preload() const;
+    // Brings one source frame into the cache; what the preload threads do.
+    std::shared_ptr<const img::image> preload_frame(std::int32_t source_frame,
+                                                    cache_resolution_type resolution) const;
+    // What they do with requests.
+    void read_request(frame_request& frame, bool check_stale = false) const;
+    void read_if_newer(file_look& look) const;
+    // False after the layer got another source: nobody needs the frame any more.
+    bool still_shows(const awaited_frame& frame) const;
+
+  protected:
+    bool has_color_keys() const { return ck_primary.enabled || ck_secondary.enabled; }
+    // Keys see the colours as they come; the grading follows them.
+    const img::transfer& load_transfer() const { return has_color_keys() ? transfer_no_cc : tf; }
+    // False when that fails, which has been reported.
+    bool decode(std::int32_t source_frame, const cache_key& key, img::image& out) const;
 };

@@ -4,8 +4,8 @@
 #include "platform/thread.h"
 #include "player/media/awaited_frame.h"
 #include "player/media/frame_cache.h"
+#include "player/media/layer_record.h"
 #include "player/media/reading_order.h"
-#include "player/media/track_info.h"
 
 #include <chrono>
 #include <condition_variable>
@@ -172,31 +172,31 @@ int preload_thread_count()
     return threads;
 }
 
-void start_preload(std::shared_ptr<const track_info> layer, std::int32_t first, std::int32_t end,
+void start_preload(std::shared_ptr<const layer_record> layer, std::int32_t first, std::int32_t end,
                    std::int32_t step, std::uint64_t makes_go)
 {
     add(reading_order::range{
         .layer = std::move(layer), .next = first, .end = end, .step = step, .makes_go = makes_go});
 }
 
-void read_soon(std::shared_ptr<const track_info> layer, std::shared_ptr<awaited_frame> frame)
+void read_soon(std::shared_ptr<const layer_record> layer, std::shared_ptr<awaited_frame> frame)
 {
     add(reading_order::task{.layer = std::move(layer), .request = std::move(frame)});
 }
 
-void read_soon(std::shared_ptr<const track_info> layer, std::shared_ptr<file_look> look)
+void read_soon(std::shared_ptr<const layer_record> layer, std::shared_ptr<file_look> look)
 {
     add(reading_order::task{.layer = std::move(layer), .request = std::move(look), .is_look = true});
 }
 
 void cancel_preload(std::int32_t layer_id)
 {
-    drop_ranges([=](const track_info& layer) { return layer.id == layer_id; });
+    drop_ranges([=](const layer_record& layer) { return layer.id == layer_id; });
 }
 
 void clear_preload_queue()
 {
-    drop_ranges([](const track_info&) { return true; });
+    drop_ranges([](const layer_record&) { return true; });
 }
 
 bool is_preload_idle()

@@ -7,7 +7,7 @@
 
 struct awaited_frame;
 struct file_look;
-struct track_info;
+struct layer_record;
 
 // Threads that read frames into the frame cache before they are shown. Layers ask for ranges with
 // track_info::request_preload; reading_order.h tells what is read first.
@@ -19,12 +19,12 @@ int preload_thread_count();
 // Reads source frames first, first + step, ... below `end` of a layer that nobody changes any more. The
 // threads start with the first request. Reading ends where memory does; frames last used before `makes_go`,
 // on frame_use_time(), make room.
-void start_preload(std::shared_ptr<const track_info> layer, std::int32_t first, std::int32_t end,
+void start_preload(std::shared_ptr<const layer_record> layer, std::int32_t first, std::int32_t end,
                    std::int32_t step, std::uint64_t makes_go = 0);
 // Reads one frame before all that was asked for above. If everybody else has let go of it by then, nobody
 // waits for it any more and it's left out.
-void read_soon(std::shared_ptr<const track_info> layer, std::shared_ptr<awaited_frame> frame);
-void read_soon(std::shared_ptr<const track_info> layer, std::shared_ptr<file_look> look);
+void read_soon(std::shared_ptr<const layer_record> layer, std::shared_ptr<awaited_frame> frame);
+void read_soon(std::shared_ptr<const layer_record> layer, std::shared_ptr<file_look> look);
 // Drops what a layer has asked for; a frame that is being read is finished.
 void cancel_preload(std::int32_t layer_id);
 void clear_preload_queue();

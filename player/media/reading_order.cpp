@@ -5,7 +5,7 @@
 #include "player/base/paths.h"
 #include "player/media/awaited_frame.h"
 #include "player/media/frame_cache.h"
-#include "player/media/track_info.h"
+#include "player/media/layer_record.h"
 
 #include <algorithm>
 #include <utility>

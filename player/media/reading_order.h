@@ -7,7 +7,7 @@
 #include <string>
 
 struct frame_request;
-struct track_info;
+struct layer_record;
 
 // The one place that decides what is read next, for all layers, and what leaves memory for it. The preload
 // threads ask; a lock of theirs guards this.
@@ -22,7 +22,7 @@ class reading_order
   public:
     // Timeline frames ahead of playing, or whatever a user wants to have in memory.
     struct range {
-        std::shared_ptr<const track_info> layer;
+        std::shared_ptr<const layer_record> layer;
         std::int64_t next = 0; // source frames
         std::int64_t end = 0;
         std::int32_t step = 1;
@@ -32,7 +32,7 @@ class reading_order
     // What a thread does. A reader may bring further frames into the cache on the way: those are found there
     // when it is their turn.
     struct task {
-        std::shared_ptr<const track_info> layer;
+        std::shared_ptr<const layer_record> layer;
         std::shared_ptr<frame_request> request; // null for a frame ahead
         bool is_look = false;                   // the request only asks whether a file has changed
         std::int32_t frame = 0;

@@ -10,7 +10,7 @@
 
 // Frames a second at which the source's sound belongs to its pictures. A movie's own rate is exact where ours
 // is rounded: after two hours that is more than a second.
-static double sound_rate(const track_info& layer)
+static double sound_rate(const layer_record& layer)
 {
     if (layer.fpcs == layer.fpcs2) {
         if (layer.ffmpeg_source) return layer.ffmpeg_source->frame_rate();
@@ -23,8 +23,8 @@ static double sound_rate(const track_info& layer)
     return std::max(layer.fpcs, 1) / 100.0;
 }
 
-bool track_info::read_audio(double time, std::int32_t composition_fpcs, double speed,
-                            std::span<std::int16_t> samples, bool wait) const
+bool layer_record::read_audio(double time, std::int32_t composition_fpcs, double speed,
+                              std::span<std::int16_t> samples, bool wait) const
 {
     if (!audio_clip) return false;
     std::ranges::fill(samples, std::int16_t{0});
@@ -38,7 +38,7 @@ bool track_info::read_audio(double time, std::int32_t composition_fpcs, double s
     return true;
 }
 
-int track_info::peak_level_at(double source_position) const
+int layer_record::peak_level_at(double source_position) const
 {
     if (!audio_clip || !(source_position >= 0 && source_position <= frames)) return 0;
     std::array<std::int16_t, 32> samples{};
@@ -49,7 +49,7 @@ int track_info::peak_level_at(double source_position) const
     return std::min(peak, 32767);
 }
 
-double track_info::audio_load_progress() const
+double layer_record::audio_load_progress() const
 {
     const double duration = audio_clip ? wave_context_duration(*audio_clip) : 0;
     return duration > 0 ? wave_context_loaded_duration(*audio_clip) / duration : 1;

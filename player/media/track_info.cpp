@@ -94,32 +94,3 @@ void track_info::invalidate_source_images()
 {
     if (!disable_cache && is_image_like(source_type)) invalidate_images();
 }
-
-bool track_info::has_video() const
-{
-    return source_type != ti_source_type::wave && source_type != ti_source_type::embedded_audio;
-}
-
-bool track_info::is_brush_or_text() const
-{
-    switch (source_type) {
-    case ti_source_type::brush:
-    case ti_source_type::brush_sequence:
-    case ti_source_type::text:
-    case ti_source_type::text_sequence:
-        return true;
-    default:
-        return false;
-    }
-}
-
-bool track_info::has_settable_size() const
-{
-    return source_type == ti_source_type::adjustment || source_type == ti_source_type::text;
-}
-
-bool track_info::is_image_source() const
-{
-    return is_image_like(source_type) || source_type == ti_source_type::clipboard_image ||
-           source_type == ti_source_type::shmem || source_type == ti_source_type::video;
-}

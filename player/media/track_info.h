@@ -7,7 +7,6 @@
 #include <map>
 #include <memory>
 #include <optional>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -35,7 +34,8 @@ inline std::u16string (*expand_text_variables_hook)(const std::u16string& text,
 // One layer of the composition: where its frames come from, when and where they show, and how they are
 // graded.
 //
-// What it is stands in its record as plain data; whoever changes `tf` calls refresh_processing() afterwards.
+// What it is stands in its record as plain data, with all that can be asked of that alone: time, sound, names
+// and reading. Whoever changes `tf` calls refresh_processing() afterwards.
 // A copy is the same layer (it keeps the id): pictures, names and readers are shared with it, painted
 // canvases too until one side paints.
 //
@@ -75,48 +75,6 @@ struct track_info : layer_record {
     void finish_reading();
     // The kind to write into a composition: a movie that can't be opened now may be back tomorrow.
     ti_source_type stored_source_type() const;
-
-    bool has_audio() const { return audio_clip != nullptr; }
-    bool has_video() const;
-    bool is_brush_or_text() const;
-    bool has_settable_size() const;
-    bool has_single_frame_source() const { return is_single_image(source_type); }
-    bool is_r3d() const { return source_type == ti_source_type::r3d; }
-
-    // Files with pictures, live or pasted ones; not what the layer paints or writes itself.
-    bool is_image_source() const;
-
-    // --- Time (track_timing.cpp). Points count from `begin`, out points name the first frame after.
-
-    std::int32_t length() const; // of one cycle, in timeline frames; at least 1
-    std::int32_t in_point() const;
-    std::int32_t out_point() const;
-    std::int32_t timeline_in_point() const;
-    std::int32_t timeline_out_point() const;
-    std::int32_t loop_count() const;
-    std::int32_t timeline_end() const; // of the last cycle
-    // The source position shown at a time; -1 outside the layer.
-    double source_frame_at(double time) const;
-    std::int32_t source_frame_index_at(double time) const;
-    std::int32_t current_source_frame(const composition_context& at) const;
-    double to_timeline(std::int32_t source_frame) const { return begin + source_frame * retime; }
-
-    void set_retime_factor(double factor);
-    // These return the resulting out point.
-    std::int32_t set_in_point(double frame);
-    std::int32_t set_timeline_in_point(double frame);
-    std::int32_t set_out_point(double frame);
-    std::int32_t set_timeline_out_point(double frame);
-    std::int32_t set_in_out_points(double in, double out);
-    void reset_in_point() { sbegin_f = 0; }
-    void snap_out_point_to_cycles();
-    void set_loop_count(std::int32_t cycles);
-    void set_length(std::int32_t length_in_frames); // of a layer that shows one picture
-
-    // A value with the layer's fades applied; 0 outside the layer.
-    std::int32_t faded_value(double time, std::int32_t value) const;
-    std::int32_t opacity_at(double time) const { return faded_value(time, opacity); }
-    std::int32_t volume_at(double time) const { return faded_value(time, volume); }
 
     // --- Settings that have consequences (track_settings.cpp). All others are assigned.
 
@@ -243,34 +201,6 @@ struct track_info : layer_record {
     lib::shared_value<img::image> painting(std::int32_t source_frame) const;
     void set_painting(std::int32_t source_frame, const lib::shared_value<img::image>& canvas);
 
-    // --- Sound (track_audio.cpp)
-
-    // What the layer sounds like from a time of the composition on, as 16-bit stereo at 48 kHz; beyond its
-    // sound there is silence. False, and nothing written, for a layer without any. `fpcs` is the
-    // composition's rate, and `speed` 1 unless time passes faster or slower. `wait` is for those who must not
-    // miss what is still loading.
-    bool read_audio(double time, std::int32_t composition_fpcs, double speed, std::span<std::int16_t> samples,
-                    bool wait) const;
-    // The highest of some samples at a source position, as 0 to 32767: for drawing waveforms.
-    int peak_level_at(double source_position) const;
-    double audio_load_progress() const; // 1: all of it is there
-
-    // --- Names of frames (track_names.cpp)
-
-    // A file's path, or that of a reader's movie with the frame's marker; empty for other kinds.
-    std::string frame_source_name(std::int32_t source_frame) const;
-    // What the layer shows where a user asks for a file: the first one of a sequence.
-    std::string source_file() const;
-    // The file behind the picture at a time.
-    std::string frame_path(double time, bool hide_shared_memory) const;
-    // What to call the frame at a time when it is saved, without an extension.
-    std::string frame_export_stem(double time) const;
-    // The digits at the end of the current file's name; empty for movies.
-    std::string file_frame_number(const composition_context& at) const;
-    // The name with the chosen layer of the file, and with all that the track area shows.
-    std::string display_name() const;
-    std::u16string label_at(double time) const;
-
     // --- Pictures (track_frames.cpp, track_frames_fp.cpp)
 
     // A source frame as the layer shows it: graded, keyed, with the channels chosen. At a smaller cache
@@ -334,17 +264,8 @@ struct track_info : layer_record {
     // ignore gets the default type.
     void step_image(bool backwards, const composition_context& at, img::alpha_type default_alpha_type);
 
-    // --- Reading (track_reading.cpp)
-
-    // Reads a frame through the layer's reader; false when that has none. Any thread may ask.
-    bool read_source_frame(std::int32_t source_frame, img::image& out) const;
-
     // --- Frames ahead of time (track_preload.cpp)
 
-    // What the frame cache files a source frame under, as `colors` shows it.
-    cache_key frame_cache_key(std::int32_t source_frame, cache_resolution_type resolution,
-                              const img::transfer& colors) const;
-    bool can_preload() const;
     // Queues the timeline frames first .. end - 1 for the preload threads. `parallel` lets all of them work
     // on this layer at once.
     // Frames last used before `makes_go`, on frame_use_time(), make room for these.
@@ -353,9 +274,6 @@ struct track_info : layer_record {
     void cancel_preload() const;
     // To be called when frames get other names or keys: what is on its way is of no use any more.
     void source_changed();
-    // Brings one source frame into the cache; what the preload threads do.
-    std::shared_ptr<const img::image> preload_frame(std::int32_t source_frame,
-                                                    cache_resolution_type resolution) const;
     // Keeps the frame at a time in the cache for longer. Loads nothing.
     void touch_cached_frame(double time, cache_resolution_type resolution) const;
     // Whether a preload thread could still do something for the frame at a time.
@@ -370,11 +288,6 @@ struct track_info : layer_record {
     void start_reading(const std::shared_ptr<awaited_frame>& frame) const;
     // Once it has arrived, before it's shown.
     void take_awaited_frame(const awaited_frame& frame);
-    // False after the layer got another source: nobody needs the frame any more.
-    bool still_shows(const awaited_frame& frame) const;
-    // What the preload threads do with requests.
-    void read_request(frame_request& frame, bool check_stale = false) const;
-    void read_if_newer(file_look& look) const;
 
     // --- Whether frames are in memory, and when to read them again (track_cache.cpp)
 
@@ -453,9 +366,6 @@ struct track_info : layer_record {
         text_changed();
     }
 
-    bool has_color_keys() const { return ck_primary.enabled || ck_secondary.enabled; }
-    // Keys see the colours as they come; the grading follows them.
-    const img::transfer& load_transfer() const { return has_color_keys() ? transfer_no_cc : tf; }
     bool reads_directly(const composition_context& at) const { return at.caching_disabled || disable_cache; }
     shown_source wanted_source(std::int32_t source_frame, const composition_context& at) const;
     static bool file_is_newer(const img::frame_source& held);
@@ -471,8 +381,6 @@ struct track_info : layer_record {
     std::shared_ptr<const img::image> ask_for_frame(std::int32_t source_frame,
                                                     const composition_context& at) const;
     cache_key direct_key(std::int32_t source_frame) const;
-    // False when that fails, which has been reported.
-    bool decode(std::int32_t source_frame, const cache_key& key, img::image& out) const;
     // The decoded frame, read past the cache; null when that fails.
     std::shared_ptr<const img::image> read_directly(std::int32_t source_frame, bool from_memory = false);
 

@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <cstdio>
 
-std::string track_info::frame_source_name(std::int32_t source_frame) const
+std::string layer_record::frame_source_name(std::int32_t source_frame) const
 {
     switch (source_type) {
     case ti_source_type::none:
@@ -27,7 +27,7 @@ std::string track_info::frame_source_name(std::int32_t source_frame) const
     return letter ? path + '\\' + letter + ',' + std::to_string(source_frame) : std::string();
 }
 
-std::string track_info::source_file() const
+std::string layer_record::source_file() const
 {
     if (source_type == ti_source_type::sequence) return names->empty() ? path : path + names->front();
     const bool has_file = is_image_like(source_type) || source_type == ti_source_type::wave ||
@@ -35,14 +35,14 @@ std::string track_info::source_file() const
     return has_file ? path : std::string();
 }
 
-std::string track_info::frame_path(double time, bool hide_shared_memory) const
+std::string layer_record::frame_path(double time, bool hide_shared_memory) const
 {
     if (source_type == ti_source_type::sequence) return frame_source_name(source_frame_index_at(time));
     if (source_type == ti_source_type::shmem) return hide_shared_memory ? std::string() : path;
     return source_file();
 }
 
-std::string track_info::frame_export_stem(double time) const
+std::string layer_record::frame_export_stem(double time) const
 {
     if (source_type == ti_source_type::image) return replace_extension(path, {});
     const std::int32_t frame = source_frame_index_at(time);
@@ -60,20 +60,20 @@ std::string trailing_digits(std::string_view path)
     return last == stem.npos ? stem : stem.substr(last + 1);
 }
 
-std::string track_info::file_frame_number(const composition_context& at) const
+std::string layer_record::file_frame_number(const composition_context& at) const
 {
     if (source_type != ti_source_type::image && source_type != ti_source_type::sequence) return {};
     const std::int32_t frame = source_frame_index_at(at.time);
     return frame < 0 ? std::string() : trailing_digits(frame_source_name(frame));
 }
 
-std::string track_info::display_name() const
+std::string layer_record::display_name() const
 {
     const bool has_layers = source_type == ti_source_type::image || source_type == ti_source_type::sequence;
     return has_layers && layer.key != 0 ? name + " [" + layer.name + "]" : name;
 }
 
-static std::u16string shared_label(const track_info& layer)
+static std::u16string shared_label(const layer_record& layer)
 {
     shmem_context::header block;
     if (!layer.shmem_source->read_header(block) || block.project.empty() || block.frame_number == -1)
@@ -87,7 +87,7 @@ static std::u16string shared_label(const track_info& layer)
     return label;
 }
 
-std::u16string track_info::label_at(double time) const
+std::u16string layer_record::label_at(double time) const
 {
     std::string label = name;
     if (shmem_source) return shared_label(*this);

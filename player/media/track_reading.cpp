@@ -1,5 +1,6 @@
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
+#include "player/media/awaited_frame.h"
 #include "player/media/ffmpeg_context.h"
 #include "player/media/frame_loaders.h"
 #include "player/media/qivf_source.h"
@@ -8,13 +9,81 @@
 
 #include <new>
 
-bool track_info::read_source_frame(std::int32_t source_frame, img::image& out) const
+bool layer_record::read_source_frame(std::int32_t source_frame, img::image& out) const
 {
     if (ffmpeg_source) return ffmpeg_source->read_frame(source_frame, out);
     if (qivf_source) return read_qivf_frame(*qivf_source, source_frame, out);
     if (quicktime_source) return quicktime_source->read_frame(source_frame, fpcs, out);
     return false;
 }
+
+cache_key layer_record::frame_cache_key(std::int32_t source_frame, cache_resolution_type resolution,
+                                        const img::transfer& colors) const
+{
+    return {frame_source_name(source_frame),
+            layer,
+            rds,
+            rcs,
+            resolution,
+            colors.has_lut3d(),
+            colors.lut3d_hash()};
+}
+
+// A still is there as soon as it is shown.
+bool layer_record::can_preload() const
+{
+    return !disable_cache && is_image_like(source_type) && source_type != ti_source_type::image;
+}
+
+std::shared_ptr<const img::image> layer_record::preload_frame(std::int32_t source_frame,
+                                                              cache_resolution_type resolution) const
+{
+    if (source_frame < 0 || disable_cache || !is_image_like(source_type)) return nullptr;
+    const cache_key key = frame_cache_key(source_frame, resolution, tf);
+    if (key.name.empty()) return nullptr;
+    return is_reader_kind(source_type) ? cache_preload_layer_frame(key, *this, source_frame, tf)
+                                       : cache_preload_file_frame(key, tf);
+}
+
+bool layer_record::decode(std::int32_t source_frame, const cache_key& key, img::image& out) const
+{
+    try {
+        if (is_reader_kind(source_type)) {
+            if (!read_source_frame(source_frame, out)) return false;
+            out.source_path = key.name;
+        } else {
+            read_frame_file(out, key);
+        }
+        return true;
+    } catch (const std::exception&) {
+        report_current_exception(key.name);
+    }
+    return false;
+}
+
+void layer_record::read_request(frame_request& frame, bool check_stale) const
+{
+    if (!frame.past_cache) {
+        frame.frame = cache_fetch_frame(frame.key, *this, frame.source_frame, check_stale, load_transfer());
+        return;
+    }
+    const auto image = std::make_shared<img::image>();
+    if (decode(frame.source_frame, frame.key, *image)) frame.frame = image;
+}
+
+void layer_record::read_if_newer(file_look& look) const
+{
+    const std::int32_t time = file_mtime(look.key.name);
+    // A file that is gone leaves its picture.
+    if (time != 0 && time != look.file_time) read_request(look, true);
+}
+
+bool layer_record::still_shows(const awaited_frame& frame) const
+{
+    return frame_source_name(frame.source_frame) == frame.key.name && layer == frame.key.layer;
+}
+
+// --- Frames that the layer reads itself, past the cache
 
 // A file that is gone leaves its picture.
 bool track_info::file_is_newer(const img::frame_source& held)
@@ -30,22 +99,6 @@ cache_key track_info::direct_key(std::int32_t source_frame) const
     key.has_lut3d = false;
     key.lut3d_hash = 0;
     return key;
-}
-
-bool track_info::decode(std::int32_t source_frame, const cache_key& key, img::image& out) const
-{
-    try {
-        if (is_reader_kind(source_type)) {
-            if (!read_source_frame(source_frame, out)) return false;
-            out.source_path = key.name;
-        } else {
-            read_frame_file(out, key);
-        }
-        return true;
-    } catch (const std::exception&) {
-        report_current_exception(key.name);
-    }
-    return false;
 }
 
 std::shared_ptr<const img::image> track_info::read_directly(std::int32_t source_frame, bool from_memory)

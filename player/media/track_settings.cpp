@@ -1,4 +1,3 @@
-#include "player/media/frame_cache.h"
 #include "player/media/track_info.h"
 
 #include <algorithm>
@@ -41,7 +40,7 @@ void track_info::toggle_difference_blend()
         blend_type = img::blend_type::normal;
 }
 
-// --- Name and time
+// --- Name
 
 void track_info::set_name(const std::string& new_name)
 {
@@ -51,37 +50,6 @@ void track_info::set_name(const std::string& new_name)
     }
     if (default_name.empty()) default_name = name;
     name = new_name;
-}
-
-void track_info::set_length(std::int32_t length_in_frames)
-{
-    if (has_single_frame_source() && length_in_frames > 0) retime = length_in_frames;
-}
-
-void track_info::set_loop_count(std::int32_t cycles)
-{
-    if (cycles > 0) set_out_point(static_cast<double>(cycles) * length());
-}
-
-void track_info::snap_out_point_to_cycles()
-{
-    const std::int64_t cycle = length();
-    send_f = std::max<double>(1, static_cast<double>((out_point() + cycle / 2) / cycle));
-}
-
-// Every value is in percent of the layer's own, and 0 outside the layer.
-std::int32_t track_info::faded_value(double time, std::int32_t value) const
-{
-    const double frame = std::floor(time); // fades go from frame to frame, as they are exported
-    const double in = timeline_in_point();
-    const double out = timeline_out_point();
-    if (!(frame >= in && frame < out)) return 0;
-    std::int32_t faded = value;
-    if (frame < in + fade_in)
-        faded = std::min(faded, math::nearest((frame - in + 1) * value / (fade_in + 1.0)));
-    if (frame >= out - fade_out)
-        faded = std::min(faded, math::nearest((out - frame) * value / (fade_out + 1.0)));
-    return faded;
 }
 
 // --- Source

@@ -5,44 +5,44 @@
 
 using math::nearest;
 
-std::int32_t track_info::length() const
+std::int32_t layer_record::length() const
 {
     return std::max(1, nearest(frames * retime));
 }
 
-std::int32_t track_info::in_point() const
+std::int32_t layer_record::in_point() const
 {
     const std::int32_t whole = length();
     return std::clamp(nearest(whole * sbegin_f), 0, whole - 1);
 }
 
-std::int32_t track_info::out_point() const
+std::int32_t layer_record::out_point() const
 {
     return std::max(in_point() + 1, nearest(length() * send_f)); // in_point is below the length
 }
 
-std::int32_t track_info::timeline_in_point() const
+std::int32_t layer_record::timeline_in_point() const
 {
     return math::saturated(std::int64_t{begin} + in_point());
 }
 
-std::int32_t track_info::timeline_out_point() const
+std::int32_t layer_record::timeline_out_point() const
 {
     return math::saturated(std::int64_t{begin} + out_point());
 }
 
-std::int32_t track_info::loop_count() const
+std::int32_t layer_record::loop_count() const
 {
     const std::int64_t whole = length();
     return static_cast<std::int32_t>((out_point() + whole - 1) / whole);
 }
 
-std::int32_t track_info::timeline_end() const
+std::int32_t layer_record::timeline_end() const
 {
     return nearest(begin + static_cast<double>(length()) * loop_count());
 }
 
-double track_info::source_frame_at(double time) const
+double layer_record::source_frame_at(double time) const
 {
     const double x = time - begin;
     if (!(x >= in_point()) || !(x < out_point())) return -1;
@@ -53,23 +53,23 @@ double track_info::source_frame_at(double time) const
     return in_cycle * frames / whole;
 }
 
-std::int32_t track_info::source_frame_index_at(double time) const
+std::int32_t layer_record::source_frame_index_at(double time) const
 {
     return math::truncated(source_frame_at(time));
 }
 
-std::int32_t track_info::current_source_frame(const composition_context& at) const
+std::int32_t layer_record::current_source_frame(const composition_context& at) const
 {
     return is_image_source() ? source_frame_index_at(at.time) : -1;
 }
 
-void track_info::set_retime_factor(double factor)
+void layer_record::set_retime_factor(double factor)
 {
     const double least = frames != 0 ? 1.0 / frames : 0.001;
     retime = std::isfinite(factor) ? std::max(factor, least) : least;
 }
 
-std::int32_t track_info::set_in_point(double frame)
+std::int32_t layer_record::set_in_point(double frame)
 {
     const std::int32_t whole = length();
     sbegin_f = static_cast<double>(std::clamp(nearest(frame), 0, whole - 1)) / whole;
@@ -78,12 +78,12 @@ std::int32_t track_info::set_in_point(double frame)
     return out;
 }
 
-std::int32_t track_info::set_timeline_in_point(double frame)
+std::int32_t layer_record::set_timeline_in_point(double frame)
 {
     return set_in_point(frame - begin);
 }
 
-std::int32_t track_info::set_out_point(double frame)
+std::int32_t layer_record::set_out_point(double frame)
 {
     const std::int32_t whole = length();
     send_f = std::isfinite(frame) ? frame / whole : 0;
@@ -93,13 +93,44 @@ std::int32_t track_info::set_out_point(double frame)
     return out;
 }
 
-std::int32_t track_info::set_timeline_out_point(double frame)
+std::int32_t layer_record::set_timeline_out_point(double frame)
 {
     return set_out_point(frame - begin);
 }
 
-std::int32_t track_info::set_in_out_points(double in, double out)
+std::int32_t layer_record::set_in_out_points(double in, double out)
 {
     send_f = std::isfinite(out) ? out / length() : 0;
     return set_in_point(in);
+}
+
+void layer_record::snap_out_point_to_cycles()
+{
+    const std::int64_t cycle = length();
+    send_f = std::max<double>(1, static_cast<double>((out_point() + cycle / 2) / cycle));
+}
+
+void layer_record::set_loop_count(std::int32_t cycles)
+{
+    if (cycles > 0) set_out_point(static_cast<double>(cycles) * length());
+}
+
+void layer_record::set_length(std::int32_t length_in_frames)
+{
+    if (has_single_frame_source() && length_in_frames > 0) retime = length_in_frames;
+}
+
+// Every value is in percent of the layer's own, and 0 outside the layer.
+std::int32_t layer_record::faded_value(double time, std::int32_t value) const
+{
+    const double frame = std::floor(time); // fades go from frame to frame, as they are exported
+    const double in = timeline_in_point();
+    const double out = timeline_out_point();
+    if (!(frame >= in && frame < out)) return 0;
+    std::int32_t faded = value;
+    if (frame < in + fade_in)
+        faded = std::min(faded, math::nearest((frame - in + 1) * value / (fade_in + 1.0)));
+    if (frame >= out - fade_out)
+        faded = std::min(faded, math::nearest((out - frame) * value / (fade_out + 1.0)));
+    return faded;
 }

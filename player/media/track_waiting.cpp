@@ -1,4 +1,3 @@
-#include "platform/system.h"
 #include "player/base/paths.h"
 #include "player/media/awaited_frame.h"
 #include "player/media/frame_loaders.h"
@@ -55,23 +54,7 @@ std::shared_ptr<awaited_frame> track_info::await_frame(std::int32_t source_frame
 
 void track_info::start_reading(const std::shared_ptr<awaited_frame>& frame) const
 {
-    const layer_record& record = *this;
-    read_soon(std::make_shared<track_info>(record), frame);
-}
-
-bool track_info::still_shows(const awaited_frame& frame) const
-{
-    return frame_source_name(frame.source_frame) == frame.key.name && layer == frame.key.layer;
-}
-
-void track_info::read_request(frame_request& frame, bool check_stale) const
-{
-    if (!frame.past_cache) {
-        frame.frame = cache_fetch_frame(frame.key, *this, frame.source_frame, check_stale, load_transfer());
-        return;
-    }
-    const auto image = std::make_shared<img::image>();
-    if (decode(frame.source_frame, frame.key, *image)) frame.frame = image;
+    read_soon(std::make_shared<const layer_record>(*this), frame);
 }
 
 void track_info::take_awaited_frame(const awaited_frame& frame)
@@ -92,15 +75,7 @@ void track_info::look_for_newer_frame(std::int32_t source_frame, const compositi
     describe_frame(*look, source_frame, at);
     look->file_time = held.decoded_frame->file_time;
     held.look = look;
-    const layer_record& record = *this;
-    read_soon(std::make_shared<track_info>(record), look);
-}
-
-void track_info::read_if_newer(file_look& look) const
-{
-    const std::int32_t time = file_mtime(look.key.name);
-    // A file that is gone leaves its picture.
-    if (time != 0 && time != look.file_time) read_request(look, true);
+    read_soon(std::make_shared<const layer_record>(*this), look);
 }
 
 void track_info::take_newer_frame()
