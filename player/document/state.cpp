@@ -7,8 +7,9 @@
 
 namespace jiv {
 
-state::state() : creation_timestamp_(static_cast<std::uint32_t>(std::time(nullptr)))
+state::state()
 {
+    creation_timestamp_ = static_cast<std::uint32_t>(std::time(nullptr));
     const int side = math::truncated(512 * shell.ui_scale());
     metadata_.width = metadata_.height = side;
     fs_metadata_.width = fs_metadata_.height = side;
