@@ -2,7 +2,6 @@
 #include "platform/file.h"
 #include "platform/file_access.h"
 #include "platform/replace_file.h"
-#include "platform/staged_file.h"
 #include "tests/scratch_folder.h"
 
 #include <fcntl.h>
@@ -218,10 +217,10 @@ TEST(ReplaceFile, FollowsNoStrangerInASharedFolder)
     for (const char* name : {"/link", "/file"})
         if (lchown((shared + name).c_str(), stranger, stranger) != 0) GTEST_SKIP() << "only root may do that";
     for (const char* name : {"/link", "/file"}) {
-        staged_file staged;
-        ASSERT_EQ(staged.open(shared + name), 0);
-        EXPECT_EQ(staged.write("new", 3), 0);
-        EXPECT_EQ(staged.commit(false), 0);
+        file_replacement replacement;
+        ASSERT_EQ(replacement.open(shared + name, replace_as::installed), 0);
+        EXPECT_EQ(replacement.write("new", 3), 0);
+        EXPECT_EQ(replacement.commit(false), 0);
         EXPECT_FALSE(is_link(shared + name));
         EXPECT_EQ(examine_access(shared + name)->owner, geteuid());
     }
@@ -272,9 +271,28 @@ TEST(ReplaceFile, KeepsPrivateFilesPrivateWhileTheyAreWritten)
     scratch_folder scratch;
     const std::string path = scratch.write("passwords.ini", "old");
     fs::permissions(path, fs::perms(0600));
+    for (const auto kind : {replace_as::written, replace_as::installed, replace_as::secret}) {
+        file_replacement replacement;
+        ASSERT_EQ(replacement.open(path, kind), 0);
+        EXPECT_EQ(fs::status(replacement.temporary_path()).permissions(), fs::perms(0600));
+    }
+}
+
+TEST(ReplaceFile, InstallsOverProtectedFilesButNotIntoDevices)
+{
+    scratch_folder scratch;
+    const std::string path = scratch.write("a", "old");
+    fs::permissions(path, fs::perms(0444));
     file_replacement replacement;
-    ASSERT_EQ(replacement.open(path), 0);
-    EXPECT_EQ(fs::status(replacement.temporary_path()).permissions(), fs::perms(0600));
+    ASSERT_EQ(replacement.open(path, replace_as::installed), 0);
+    EXPECT_EQ(replacement.write("new", 3), 0);
+    EXPECT_EQ(replacement.commit(), 0);
+    EXPECT_EQ(scratch.read("a"), "new");
+    EXPECT_EQ(fs::status(path).permissions(), fs::perms(0444));
+    ASSERT_EQ(replacement.open(path, replace_as::secret), 0);
+    EXPECT_EQ(replacement.commit(), 0);
+    EXPECT_EQ(fs::status(path).permissions(), fs::perms(0600));
+    EXPECT_EQ(replacement.open("/dev/null", replace_as::installed), EINVAL);
 }
 
 TEST(ReplaceFile, LeavesTheOldFileUnlessItIsCommitted)

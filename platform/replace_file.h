@@ -7,11 +7,16 @@
 
 namespace platform {
 
+enum class replace_as {
+    written,   // a device or a pipe gets the bytes directly; a write-protected file is refused
+    installed, // only a file is replaced, protected or not
+    secret     // the same, and nobody but our user may read the new file, whatever the old one's mode is
+};
+
 // Replaces a file whole, or leaves it as it was. What is written goes to a new file beside the target;
-// commit() flushes it, checks everything including the close, gives it the old file's mode and renames it
-// over the target. Without a successful commit() the new file is removed. A target that isn't a regular file
-// (a device, a pipe) is written directly. A target behind a link is replaced where it lies, and the link
-// stays.
+// commit() checks everything including the close, gives it the old file's mode and renames it over the
+// target. Without a successful commit() the new file is removed. A target behind a link is replaced where it
+// lies, and the link stays.
 class file_replacement
 {
   public:
@@ -20,12 +25,15 @@ class file_replacement
     file_replacement(const file_replacement&) = delete;
     file_replacement& operator=(const file_replacement&) = delete;
 
-    int open(std::string_view path);
+    int open(std::string_view path, replace_as kind = replace_as::written);
     // What to write to when a library wants a name of its own: close nothing, just write the file there.
+    // set_access() on it says who else may read a secret file.
     const std::string& temporary_path() const { return temporary_; }
     platform::file& file() { return file_; }
     int write(const void* buffer, std::int64_t count);
-    int commit();
+    // Only what was flushed before the old file goes is safe from a power failure. Thousands of files are
+    // better flushed together, by sync_volume().
+    int commit(bool flush = true);
     void abandon();
 
   private:
@@ -35,6 +43,7 @@ class file_replacement
     platform::file lock_; // says until the end that the new file isn't somebody's remains
     int error_ = 0;
     bool direct_ = false;
+    bool secret_ = false;
 };
 
 // The same for contents that are in memory already.

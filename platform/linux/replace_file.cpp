@@ -5,7 +5,6 @@
 #include "platform/linux/give_to_caller.h"
 #include "platform/linux/links.h"
 #include "platform/path.h"
-#include "platform/staged_file.h"
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -120,6 +119,18 @@ void copy_access_list(const std::string& from, const std::string& to)
     if (error != 0) errno = 0;                                  // not every disk has such lists
 }
 
+// The old file's mode and owner, or those of a new one.
+void settle_access(const std::string& target, const std::string& replacement, const file& opened)
+{
+    const auto old = is_of_stranger(target) ? std::nullopt : examine_access(target);
+    if (old) {
+        set_access(replacement, *old);
+        copy_access_list(target, replacement);
+    } else {
+        give_to_caller(opened.descriptor(), target);
+    }
+}
+
 // Programs that write /dev/stdout mean the open file behind it, whatever it is called.
 bool is_descriptor(const std::string& native)
 {
@@ -140,25 +151,31 @@ file_replacement::~file_replacement()
     abandon();
 }
 
-int file_replacement::open(std::string_view path)
+int file_replacement::open(std::string_view path, replace_as kind)
 {
     abandon();
     error_ = 0;
+    secret_ = kind == replace_as::secret;
     target_ = native_path(path);
     struct stat old;
     const bool exists = stat(target_.c_str(), &old) == 0;
     if (exists && S_ISDIR(old.st_mode)) return error_ = EISDIR;
-    direct_ = exists && (!S_ISREG(old.st_mode) || is_descriptor(target_));
-    if (direct_) {
-        temporary_ = target_;
-        // Standard output may lead into a log that holds other lines already.
-        return error_ = file_.open(target_, open_mode::append);
+    if (kind == replace_as::written) {
+        direct_ = exists && (!S_ISREG(old.st_mode) || is_descriptor(target_));
+        if (direct_) {
+            temporary_ = target_;
+            // Standard output may lead into a log that holds other lines already.
+            return error_ = file_.open(target_, open_mode::append);
+        }
+        // A rename would replace a write-protected file as well. One that has gone meanwhile is no obstacle.
+        if (exists && access(target_.c_str(), W_OK) != 0 && errno != ENOENT) return error_ = errno;
+    } else if (exists && !S_ISREG(old.st_mode)) {
+        return error_ = EINVAL;
     }
-    // A rename would replace a write-protected file as well. One that has gone meanwhile is no obstacle.
-    if (exists && access(target_.c_str(), W_OK) != 0 && errno != ENOENT) return error_ = errno;
 
     target_ = behind_links(target_);
-    const open_mode mode = exists ? mode_beside(old) : open_mode::create;
+    open_mode mode = secret_ ? open_mode::create_private : open_mode::create;
+    if (exists && !secret_ && !is_of_stranger(target_)) mode = mode_beside(old);
     return error_ = open_temporary(target_, mode, temporary_, file_, lock_);
 }
 
@@ -168,22 +185,14 @@ int file_replacement::write(const void* buffer, std::int64_t count)
     return error_;
 }
 
-int file_replacement::commit()
+int file_replacement::commit(bool flush)
 {
     if (error_ == 0 && !file_.is_open()) error_ = EBADF;
-    if (error_ == 0) error_ = file_.sync();
+    if (error_ == 0 && flush) error_ = file_.sync();
     const int closed = file_.close();
     if (error_ == 0) error_ = closed;
     if (error_ == 0 && !direct_) {
-        struct stat old;
-        if (!is_of_stranger(target_) && stat(target_.c_str(), &old) == 0) {
-            // Only root may give a file away; the mode comes second because a new owner clears parts of it.
-            if (chown(temporary_.c_str(), old.st_uid, old.st_gid) != 0) errno = 0;
-            chmod(temporary_.c_str(), old.st_mode & 07777);
-            copy_access_list(target_, temporary_);
-        } else {
-            give_to_caller(lock_.descriptor(), target_);
-        }
+        if (!secret_) settle_access(target_, temporary_, lock_);
         if (rename(temporary_.c_str(), target_.c_str()) != 0) error_ = errno;
     }
     const int result = error_;
@@ -216,55 +225,6 @@ void remove_remains_in(std::string_view folder)
     read_directory(folder, entries);
     for (const directory_entry& entry : entries)
         if (entry.name.starts_with(temporary_prefix)) remove_remains(native_path(folder) + '/' + entry.name);
-}
-
-int staged_file::open(std::string_view path, bool is_private)
-{
-    abandon();
-    private_ = is_private;
-    target_ = behind_links(native_path(path));
-    struct stat old;
-    if (stat(target_.c_str(), &old) == 0 && !S_ISREG(old.st_mode))
-        return error_ = S_ISDIR(old.st_mode) ? EISDIR : EINVAL;
-    const open_mode mode = private_ ? open_mode::create_private : open_mode::create;
-    return error_ = open_temporary(target_, mode, temporary_, file_, lock_);
-}
-
-int staged_file::write(const void* buffer, std::int64_t count)
-{
-    if (error_ == 0) error_ = file_.is_open() ? file_.write(buffer, count) : EBADF;
-    return error_;
-}
-
-int staged_file::commit(bool flush)
-{
-    if (error_ == 0 && !file_.is_open()) error_ = EBADF;
-    if (error_ == 0 && flush) error_ = file_.sync();
-    const int closed = file_.close();
-    if (error_ == 0) error_ = closed;
-    if (error_ == 0 && !private_) {
-        const auto old = is_of_stranger(target_) ? std::nullopt : examine_access(target_);
-        if (old) {
-            set_access(temporary_, *old);
-            copy_access_list(target_, temporary_);
-        } else {
-            give_to_caller(lock_.descriptor(), target_);
-        }
-    }
-    if (error_ == 0 && rename(temporary_.c_str(), target_.c_str()) != 0) error_ = errno;
-    const int result = error_;
-    if (result == 0) temporary_.clear();
-    abandon();
-    return result;
-}
-
-void staged_file::abandon()
-{
-    file_.close();
-    if (!temporary_.empty()) unlink(temporary_.c_str());
-    lock_.close();
-    temporary_.clear();
-    error_ = 0;
 }
 
 } // namespace platform
