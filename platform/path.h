@@ -13,6 +13,11 @@ namespace platform {
 // opens a file by name.
 std::string native_path(std::string_view path);
 
+constexpr bool is_separator(char c)
+{
+    return c == '/' || c == '\\';
+}
+
 // True for "C:", "C:\..." and paths that begin with two separators: they keep '\' when something is added.
 bool is_windows_path(std::string_view path);
 

@@ -1,8 +1,8 @@
 #include "utility/cmd_param_list.h"
 
+#include "utility/ascii.h"
 #include "utility/integer_text.h"
 #include "utility/progress_callback.h"
-#include "utility/same_text.h"
 #include "utility/text_buffer.h"
 
 namespace TUtils {

@@ -1,7 +1,7 @@
 #include "utility/directory_list.h"
 
 #include "platform/directory.h"
-#include "utility/same_text.h"
+#include "utility/ascii.h"
 
 namespace TUtils {
 

@@ -16,14 +16,11 @@
 
 namespace TUtils {
 
+using platform::is_separator;
+
 namespace {
 
 constexpr std::size_t windows_path_limit = 260;
-
-bool is_separator(char c)
-{
-    return c == '/' || c == '\\';
-}
 
 // Behind the drive, the server or the root, none of which can be created.
 std::size_t first_name(const std::string& path)

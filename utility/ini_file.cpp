@@ -2,7 +2,7 @@
 
 #include "platform/file.h"
 #include "platform/replace_file.h"
-#include "utility/same_text.h"
+#include "utility/ascii.h"
 #include "utility/text_buffer.h"
 
 #include <algorithm>

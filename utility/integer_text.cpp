@@ -1,5 +1,7 @@
 #include "utility/integer_text.h"
 
+#include "utility/ascii.h"
+
 #include <cctype>
 #include <cerrno>
 #include <cstdlib>
@@ -25,11 +27,6 @@ void write_digits(std::uint64_t value, bool negative, char* buffer, int radix, i
     while (count > 0)
         *buffer++ = digits[--count];
     *buffer = '\0';
-}
-
-bool is_digit(char c)
-{
-    return c >= '0' && c <= '9';
 }
 
 } // namespace
@@ -59,7 +56,7 @@ std::int32_t parseInt(const char* text)
     if (negative || *text == '+') ++text;
     std::uint32_t value = 0;
     for (; *text; ++text) {
-        if (!is_digit(*text)) return 0;
+        if (!isDigit(*text)) return 0;
         value = value * 10 + static_cast<std::uint32_t>(*text - '0');
     }
     return static_cast<std::int32_t>(negative ? 0 - value : value);
@@ -67,7 +64,7 @@ std::int32_t parseInt(const char* text)
 
 bool parseInt32Strict(std::int32_t* output, const char* text)
 {
-    if (!text || !(is_digit(*text) || *text == '-' || *text == '+')) return false;
+    if (!text || !(isDigit(*text) || *text == '-' || *text == '+')) return false;
     char* end = nullptr;
     errno = 0;
     const long value = std::strtol(text, &end, 10);
@@ -82,7 +79,7 @@ bool parseUInt32Strict(std::uint32_t* output, const char* text, int radix)
 {
     // strtoul skips blanks, and it takes "-1" for a large number.
     if (!text || std::isspace(static_cast<unsigned char>(*text)) || *text == '-') return false;
-    if (radix <= 10 && !is_digit(*text)) return false;
+    if (radix <= 10 && !isDigit(*text)) return false;
     char* end = nullptr;
     errno = 0;
     const unsigned long value = std::strtoul(text, &end, radix);

@@ -10,14 +10,11 @@
 
 namespace TUtils {
 
+using platform::is_separator;
+
 namespace {
 
 constexpr std::string_view separators = "/\\";
-
-bool is_separator(char c)
-{
-    return c == '/' || c == '\\';
-}
 
 bool is_rooted(std::string_view path)
 {

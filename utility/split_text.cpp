@@ -1,7 +1,7 @@
 #include "utility/split_text.h"
 
+#include "utility/ascii.h"
 #include "utility/char_set.h"
-#include "utility/same_text.h"
 
 #include <cstring>
 

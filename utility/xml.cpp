@@ -1,6 +1,6 @@
 #include "utility/xml.h"
 
-#include "utility/same_text.h"
+#include "utility/ascii.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,3 +1,4 @@
+#include "utility/ascii.h"
 #include "utility/file_stream.h"
 #include "utility/xml.h"
 #include "utility/xml_entities.h"
@@ -8,19 +9,13 @@
 #include <new>
 
 using TUtils::ErrorCode;
+using TUtils::trimmed;
 
 namespace {
 
 constexpr std::string_view blanks = "\t\n\r ";
 constexpr std::string_view never_in_names = "!\"#$%&'()*+,/;<=>?@[\\]^`{|}~";
 constexpr std::string_view never_first_in_names = "-.0123456789";
-
-std::string_view trimmed(std::string_view text)
-{
-    const std::size_t first = text.find_first_not_of(blanks);
-    if (first == text.npos) return {};
-    return text.substr(first, text.find_last_not_of(blanks) - first + 1);
-}
 
 bool is_name(std::string_view text)
 {
@@ -156,9 +151,9 @@ ErrorCode PXML::Parser::open(std::size_t begin, std::string_view tag)
 {
     if (flags_ & oneRoot && opened_ >= 0 && parent_ < 0)
         return ErrorCode::make(nullptr, -1, "Multiple root tags: <%s> and then <%s> at byte %d",
-                               tree_.name(0), quote(trimmed(tag)).c_str(), static_cast<int>(begin));
+                               tree_.name(0), quote(trimmed(tag, blanks)).c_str(), static_cast<int>(begin));
     Node node;
-    if (auto error = readTag(trimmed(tag), node)) {
+    if (auto error = readTag(trimmed(tag, blanks), node)) {
         if (parent_ < 0) return error;
         const int code = error.getCode();
         return ErrorCode::wrap(std::move(error), nullptr, code, "Tag parent: %s (%d)", tree_.name(parent_),
@@ -175,7 +170,7 @@ ErrorCode PXML::Parser::open(std::size_t begin, std::string_view tag)
 // first child was closed.
 ErrorCode PXML::Parser::close(std::size_t end, std::string_view tag, std::string_view text)
 {
-    const std::string_view name = trimmed(tag).substr(1);
+    const std::string_view name = trimmed(tag, blanks).substr(1);
     if (parent_ == insertion_)
         return ErrorCode::make(nullptr, 1, "Closing tag (</%s>) at byte %d doesn't belong to an opening tag",
                                quote(name).c_str(), static_cast<int>(end));
@@ -187,7 +182,7 @@ ErrorCode PXML::Parser::close(std::size_t end, std::string_view tag, std::string
             return ErrorCode::make(nullptr, 1,
                                    "Closing tag (</%s>) at byte %d doesn't match last opening tag (<%s>)",
                                    quote(name).c_str(), static_cast<int>(end), node.name.c_str());
-        node.text = decoded(trimmed(text));
+        node.text = decoded(trimmed(text, blanks));
     }
     parent_ = tree_.parent(parent_);
     return {};

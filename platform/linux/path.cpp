@@ -18,11 +18,6 @@ namespace {
 
 constexpr std::string_view separators = "/\\";
 
-bool is_separator(char c)
-{
-    return c == '/' || c == '\\';
-}
-
 // "C:" alone or before a separator. "a:b" is an ordinary name here.
 bool has_drive(std::string_view path)
 {

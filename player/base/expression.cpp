@@ -1,6 +1,7 @@
 #include "player/base/expression.h"
 
 #include "player/base/command_messages.h"
+#include "utility/ascii.h"
 
 #include <cctype>
 #include <charconv>
@@ -25,14 +26,9 @@ struct failure {
     throw failure{"'" + std::string(quoted) + "': " + reason + "\n"};
 }
 
-bool is_digit(char c)
-{
-    return c >= '0' && c <= '9';
-}
-
 bool is_letter(char c)
 {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_';
+    return TUtils::isLetter(c) || c == '_';
 }
 
 const char* skip_blanks(const char* text)
@@ -205,7 +201,7 @@ class expression_parser
         }
         if (is_letter(*cursor_)) {
             const char* end = cursor_;
-            while (is_letter(*end) || is_digit(*end)) {
+            while (is_letter(*end) || TUtils::isDigit(*end)) {
                 ++end;
             }
             fail({cursor_, end}, "identifiers not supported");
@@ -216,7 +212,7 @@ class expression_parser
     Number literal()
     {
         // A sign or another kind of blank would be fine with the library, but not here.
-        const bool begins = is_digit(*cursor_) || (!is_int && *cursor_ == '.');
+        const bool begins = TUtils::isDigit(*cursor_) || (!is_int && *cursor_ == '.');
         Number value = 0;
         const char* end = cursor_;
         if constexpr (is_int) {

@@ -2,6 +2,7 @@
 
 #include "player/base/text.h"
 #include "player/base/text_lines.h"
+#include "utility/ascii.h"
 
 #include <functional>
 #include <map>
@@ -16,14 +17,9 @@ message_table& messages()
     return table;
 }
 
-bool is_letter(char c)
-{
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-}
-
 void add_line(std::string_view line)
 {
-    if (line.empty() || !is_letter(line.front())) return;
+    if (line.empty() || !TUtils::isLetter(line.front())) return;
     const std::size_t equals = line.find('=');
     if (equals == line.npos) return;
     messages().insert_or_assign(std::string(line.substr(0, equals)), utf8_to_wide(line.substr(equals + 1)));

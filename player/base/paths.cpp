@@ -7,26 +7,17 @@
 #include "platform/path.h"
 #include "platform/system.h"
 #include "player/base/text.h"
+#include "utility/ascii.h"
 
 #include <algorithm>
 
 namespace {
 
-bool is_separator(char c)
-{
-    return c == '/' || c == '\\';
-}
-
-bool is_letter(char c)
-{
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-}
-
 std::size_t directory_length(std::string_view path)
 {
     const std::size_t separator = path.find_last_of("/\\");
     if (separator != path.npos) return separator + 1;
-    return path.size() > 1 && is_letter(path[0]) && path[1] == ':' ? 2 : 0;
+    return path.size() > 1 && TUtils::isLetter(path[0]) && path[1] == ':' ? 2 : 0;
 }
 
 std::size_t stem_length(std::string_view filename)
@@ -85,7 +76,7 @@ std::string replace_extension(std::string_view path, std::string_view extension)
 std::string ensure_trailing_separator(std::string_view path, char separator)
 {
     std::string result(path);
-    if (result.empty() || !is_separator(result.back())) result += separator;
+    if (result.empty() || !platform::is_separator(result.back())) result += separator;
     return result;
 }
 
@@ -101,7 +92,7 @@ std::string ensure_trailing_slash(std::string_view path)
 
 std::string strip_trailing_separator(std::string_view path)
 {
-    if (!path.empty() && is_separator(path.back())) path.remove_suffix(1);
+    if (!path.empty() && platform::is_separator(path.back())) path.remove_suffix(1);
     return std::string(path);
 }
 

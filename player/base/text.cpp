@@ -1,5 +1,7 @@
 #include "player/base/text.h"
 
+#include "utility/ascii.h"
+
 #include <algorithm>
 #include <cstdint>
 
@@ -133,7 +135,7 @@ char character_of_number(std::string_view digits)
     const bool negative = i < digits.size() && digits[i] == '-';
     if (i < digits.size() && (digits[i] == '-' || digits[i] == '+')) ++i;
     std::uint8_t value = 0;
-    for (; i < digits.size() && digits[i] >= '0' && digits[i] <= '9'; ++i)
+    for (; i < digits.size() && TUtils::isDigit(digits[i]); ++i)
         value = static_cast<std::uint8_t>(value * 10 + (digits[i] - '0'));
     return static_cast<char>(negative ? -value : value);
 }
@@ -192,8 +194,8 @@ std::string url_encode(std::string_view text, bool encode_slash, bool space_as_p
     static constexpr char hex[] = "0123456789ABCDEF";
     std::string encoded;
     for (const char c : text) {
-        const bool plain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') ||
-                           c == '-' || c == '.' || c == '_' || (c == '/' && !encode_slash);
+        const bool plain =
+            TUtils::isLetterOrDigit(c) || c == '-' || c == '.' || c == '_' || (c == '/' && !encode_slash);
         if (plain) {
             encoded += c;
         } else if (c == ' ' && space_as_plus) {

@@ -1,34 +1,28 @@
 #include "player/document/sequence_pattern.h"
 
 #include "player/base/paths.h"
+#include "utility/ascii.h"
 
 #include <algorithm>
 #include <charconv>
+
+using TUtils::isDigit;
+using TUtils::lowerCase;
 
 namespace {
 
 constexpr std::size_t most_frames = 10'000'000;
 constexpr std::size_t most_digits = 32;
 
-bool is_digit(char c)
-{
-    return c >= '0' && c <= '9';
-}
-
 bool is_wildcard(char c)
 {
     return c == '?' || c == '*';
 }
 
-char lower(char c)
-{
-    return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c;
-}
-
 std::string_view number_at(std::string_view text, std::size_t at)
 {
     std::size_t end = at;
-    while (end < text.size() && is_digit(text[end]))
+    while (end < text.size() && isDigit(text[end]))
         end++;
     return text.substr(at, end - at);
 }
@@ -114,7 +108,7 @@ std::optional<std::int32_t> match_number_pattern(std::string_view name, std::str
     int digits = 0;
     bool any_wildcard = false;
     const auto take_digit = [&](std::size_t at) {
-        if (at >= name.size() || !is_digit(name[at])) return false;
+        if (at >= name.size() || !isDigit(name[at])) return false;
         value = value * 10 + (name[at] - '0');
         digits++;
         return true;
@@ -124,7 +118,7 @@ std::optional<std::int32_t> match_number_pattern(std::string_view name, std::str
     for (const char c : pattern) {
         if (!is_wildcard(c)) {
             if (at >= name.size()) return {};
-            if (exact_case ? name[at] != c : lower(name[at]) != lower(c)) return {};
+            if (exact_case ? name[at] != c : lowerCase(name[at]) != lowerCase(c)) return {};
             at++;
             continue;
         }
@@ -194,11 +188,11 @@ bool natural_name_less(std::string_view a, std::string_view b)
 {
     // Names of a sequence are alike for most of their length. Numbers count from their first digit.
     std::size_t i = static_cast<std::size_t>(std::ranges::mismatch(a, b).in1 - a.begin());
-    while (i > 0 && is_digit(a[i - 1]))
+    while (i > 0 && isDigit(a[i - 1]))
         i--;
     std::size_t j = i;
     while (i < a.size() && j < b.size()) {
-        if (is_digit(a[i]) && is_digit(b[j])) {
+        if (isDigit(a[i]) && isDigit(b[j])) {
             std::string_view x = number_at(a, i);
             std::string_view y = number_at(b, j);
             i += x.size();
@@ -208,8 +202,8 @@ bool natural_name_less(std::string_view a, std::string_view b)
             if (x.size() != y.size()) return x.size() < y.size();
             if (x != y) return x < y;
         } else {
-            const auto c = static_cast<unsigned char>(lower(a[i++]));
-            const auto d = static_cast<unsigned char>(lower(b[j++]));
+            const auto c = static_cast<unsigned char>(lowerCase(a[i++]));
+            const auto d = static_cast<unsigned char>(lowerCase(b[j++]));
             if (c != d) return c < d;
         }
     }

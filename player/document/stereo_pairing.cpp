@@ -1,6 +1,7 @@
 #include "player/document/stereo_pairing.h"
 
 #include "player/base/paths.h"
+#include "utility/ascii.h"
 
 #include <algorithm>
 #include <array>
@@ -22,17 +23,12 @@ target_view_type other_eye(target_view_type view)
     return view == target_view_type::left ? target_view_type::right : target_view_type::left;
 }
 
-bool is_letter_or_digit(char c)
-{
-    return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-}
-
 std::size_t find_last_word(std::string_view text, std::string_view word)
 {
     for (std::size_t at = text.rfind(word); at != text.npos; at = text.rfind(word, at - 1)) {
         const std::size_t end = at + word.size();
-        if ((at == 0 || !is_letter_or_digit(text[at - 1])) &&
-            (end == text.size() || !is_letter_or_digit(text[end])))
+        if ((at == 0 || !TUtils::isLetterOrDigit(text[at - 1])) &&
+            (end == text.size() || !TUtils::isLetterOrDigit(text[end])))
             return at;
         if (at == 0) break;
     }

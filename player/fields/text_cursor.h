@@ -1,5 +1,7 @@
 #pragma once
 
+#include "utility/ascii.h"
+
 #include <algorithm>
 #include <charconv>
 #include <string_view>
@@ -13,7 +15,7 @@ class text_cursor
 
     bool at_end() const { return rest_.empty(); }
     bool next_is(char c) const { return !rest_.empty() && rest_.front() == c; }
-    bool next_is_digit() const { return !rest_.empty() && rest_.front() >= '0' && rest_.front() <= '9'; }
+    bool next_is_digit() const { return !rest_.empty() && TUtils::isDigit(rest_.front()); }
 
     bool take(std::string_view token)
     {

@@ -2,6 +2,7 @@
 
 #include "player/base/exceptions.h"
 #include "player/image/conversions.h"
+#include "utility/ascii.h"
 
 #include <map>
 
@@ -31,8 +32,7 @@ registered look_up(std::string_view path, std::string_view type)
         if (dot == path.npos) return {};
         key = path.substr(dot + 1);
     }
-    for (char& c : key)
-        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+    std::ranges::transform(key, key.begin(), TUtils::lowerCase);
     const auto found = registry().find(key);
     return found == registry().end() ? registered() : found->second;
 }

@@ -1,25 +1,19 @@
 #include "player/media/source_versions.h"
 
 #include "player/base/paths.h"
+#include "utility/ascii.h"
+
+using TUtils::isDigit;
+using TUtils::isLetterOrDigit;
 
 namespace {
-
-bool is_digit(char c)
-{
-    return c >= '0' && c <= '9';
-}
-
-bool is_letter_or_digit(char c)
-{
-    return is_digit(c) || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-}
 
 // The length of the token at the beginning of a text, or 0.
 std::size_t token_length(std::string_view text)
 {
-    if (text.size() < 2 || (text[0] != 'v' && text[0] != 'V') || !is_digit(text[1])) return 0;
+    if (text.size() < 2 || (text[0] != 'v' && text[0] != 'V') || !isDigit(text[1])) return 0;
     std::size_t end = 1;
-    while (end < text.size() && is_digit(text[end]))
+    while (end < text.size() && isDigit(text[end]))
         end++;
     return end == text.size() || text[end] == '_' ? end : 0;
 }
@@ -29,8 +23,7 @@ bool replace_word(std::string& text, std::string_view from, std::string_view to)
 {
     for (std::size_t at = text.find(from); at != text.npos; at = text.find(from, at + 1)) {
         const std::size_t end = at + from.size();
-        if ((at > 0 && is_letter_or_digit(text[at - 1])) || (end < text.size() && is_digit(text[end])))
-            continue;
+        if ((at > 0 && isLetterOrDigit(text[at - 1])) || (end < text.size() && isDigit(text[end]))) continue;
         text.replace(at, from.size(), to);
         return true;
     }

@@ -15,6 +15,7 @@
 #include "player/shell/main_window.h"
 #include "player/shell/option_words.h"
 #include "player/shell/recent_layers.h"
+#include "utility/ascii.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -226,9 +227,7 @@ std::string expand_environment_variables(const std::string& word)
     std::size_t at = 0;
     for (std::size_t percent; (percent = word.find('%', at)) != std::string::npos;) {
         result.append(word, at, percent - at);
-        const auto in_name = [](char c) {
-            return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '_';
-        };
+        const auto in_name = [](char c) { return TUtils::isLetterOrDigit(c) || c == '_'; };
         const auto name_end =
             std::find_if_not(word.begin() + static_cast<std::ptrdiff_t>(percent) + 1, word.end(), in_name);
         at = static_cast<std::size_t>(name_end - word.begin());

@@ -10,18 +10,10 @@
 #include "player/widgets/typed_values.h"
 #include "player/widgets/ui_colors.h"
 #include "player/widgets/ui_object.h"
+#include "utility/ascii.h"
 
 #include <cstdio>
 #include <cstdlib>
-
-namespace {
-
-bool is_digit(char16_t c)
-{
-    return c >= u'0' && c <= u'9';
-}
-
-} // namespace
 
 math::rect<int> tm_edit_base::box_around(ui::point centre)
 {
@@ -110,7 +102,7 @@ void tm_fps_edit::commit_text(const std::u16string& typed)
 
 bool tm_fps_edit::accepts_char(const std::u16string& typed, char16_t c) const
 {
-    return is_digit(c) || (c == u'.' && typed.find(u'.') == typed.npos);
+    return TUtils::isDigit(c) || (c == u'.' && typed.find(u'.') == typed.npos);
 }
 
 popup_menu tm_fps_edit::menu()
@@ -145,7 +137,7 @@ void tm_n_edit::commit_text(const std::u16string& typed)
 
 bool tm_n_edit::accepts_char(const std::u16string&, char16_t c) const
 {
-    return is_digit(c);
+    return TUtils::isDigit(c);
 }
 
 popup_menu tm_n_edit::menu()

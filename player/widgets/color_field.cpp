@@ -9,6 +9,7 @@
 #include "player/widgets/clipboard.h"
 #include "player/widgets/typed_values.h"
 #include "player/widgets/value_drag.h"
+#include "utility/ascii.h"
 
 #include <algorithm>
 
@@ -79,7 +80,7 @@ bool ui_color_field::can_append(const std::u16string& typed, char16_t c) const
 {
     if (typed.size() >= 16) return false;
     if (c == u' ') return !typed.empty() && typed.back() != c;
-    return c >= u'0' && c <= u'9';
+    return TUtils::isDigit(c);
 }
 
 void ui_color_field::set_channels(lib::color color)

@@ -7,6 +7,7 @@
 #include "player/widgets/clipboard.h"
 #include "player/widgets/typed_values.h"
 #include "player/widgets/value_drag.h"
+#include "utility/ascii.h"
 
 #include <cmath>
 
@@ -159,7 +160,7 @@ bool ui_edit_field::can_append(const std::u16string& typed, char16_t c) const
     if (typed.size() >= 16) return false;
     if (c == u'+' || c == u'-') return typed.empty();
     if (c == u'.') return typed.find(c) == typed.npos;
-    return c >= u'0' && c <= u'9';
+    return TUtils::isDigit(c);
 }
 
 void ui_edit_field::take(const std::u16string& typed)

@@ -5,7 +5,7 @@
 #include "platform/directory.h"
 #include "platform/path.h"
 #include "tools/pack_installer/refusal.h"
-#include "utility/same_text.h"
+#include "utility/ascii.h"
 #include "utility/xml.h"
 
 #include <algorithm>
