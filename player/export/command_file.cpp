@@ -6,6 +6,7 @@
 #include "player/fields/command_text.h"
 #include "player/fields/value_text.h"
 #include "player/media/audio_output.h"
+#include "utility/quoted_word.h"
 
 #include <algorithm>
 #include <charconv>
@@ -30,17 +31,9 @@ std::string without_references(std::string_view text)
     return result;
 }
 
-// Between double quotes, so that it is one word. Backslashes only count before a quote.
 std::string quoted(std::string_view text)
 {
-    std::string result = "\"";
-    std::size_t backslashes = 0;
-    for (const char c : without_references(text)) {
-        if (c == '"') result.append(backslashes + 1, '\\');
-        backslashes = c == '\\' ? backslashes + 1 : 0;
-        result += c;
-    }
-    return result.append(backslashes, '\\') + '"';
+    return TUtils::quotedWord(without_references(text));
 }
 
 std::string real(double value)
