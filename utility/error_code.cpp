@@ -84,16 +84,6 @@ ErrorCode ErrorCode::make(const char* location, int code, const char* format, ..
     return error;
 }
 
-ErrorCode ErrorCode::makePreformatted(const char* location, int code, const char* format, ...)
-{
-    ErrorCode error;
-    std::va_list arguments;
-    va_start(arguments, format);
-    error.addFormatted(location, code, format, arguments);
-    va_end(arguments);
-    return error;
-}
-
 ErrorCode ErrorCode::fromResultCode(int code)
 {
     return code == 0 ? ErrorCode() : make(nullptr, code, "%s", resultCodeText(code));

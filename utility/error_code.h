@@ -33,8 +33,6 @@ class [[nodiscard]] ErrorCode
     static ErrorCode make(const char* location, int code); // without a message
     [[gnu::format(printf, 3, 4)]] static ErrorCode make(const char* location, int code, const char* format,
                                                         ...);
-    [[gnu::format(printf, 3, 4)]] static ErrorCode makePreformatted(const char* location, int code,
-                                                                    const char* format, ...);
     // Null for 0, else the code with its text of resultCodeText.
     static ErrorCode fromResultCode(int code);
     // A new record in front of the source's chain, which the result takes over.

@@ -91,7 +91,7 @@ TEST(ErrorCode, WithoutMemoryAFailureStaysOne)
 {
     ErrorCode chain = ErrorCode::make("first", 1);
     memory_is_out = true;
-    const ErrorCode made = ErrorCode::makePreformatted("second", 2, "%s", "text");
+    const ErrorCode made = ErrorCode::make("second", 2, "%s", "text");
     chain = ErrorCode::wrap(std::move(chain), "second", 2);
     chain.push("second", 2);
     memory_is_out = false;
