@@ -33,4 +33,11 @@ CharString getCrtErrorText(int error)
     return "(" + std::to_string(error) + ") " + (error ? platform::error_text(error) : "");
 }
 
+ErrorCode systemFailure(const char* location, int error)
+{
+    if (error == 0) return {};
+    const int code = platform::code_of_error(error);
+    return ErrorCode::make(location, code, "%s", getWinErrorText(static_cast<std::uint32_t>(code)).c_str());
+}
+
 } // namespace TUtils

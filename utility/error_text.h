@@ -1,6 +1,7 @@
 #pragma once
 
 #include "utility/char_string.h"
+#include "utility/error_code.h"
 
 #include <cstdint>
 
@@ -18,5 +19,8 @@ inline CharString describeWinError(std::uint32_t code)
 
 // "(2) No such file or directory" for one of errno's numbers.
 CharString getCrtErrorText(int error);
+
+// A failure for one of errno's numbers, with its code of platform/error_codes.h; null for 0.
+ErrorCode systemFailure(const char* location, int error);
 
 } // namespace TUtils

@@ -1,6 +1,5 @@
 #include "utility/file_stream.h"
 
-#include "platform/error_codes.h"
 #include "utility/error_text.h"
 
 #include <cerrno>
@@ -8,14 +7,6 @@
 using TUtils::ErrorCode;
 
 namespace {
-
-ErrorCode result(const char* location, int error)
-{
-    if (error == 0) return {};
-    const int code = platform::code_of_error(error);
-    return ErrorCode::make(location, code, "%s",
-                           TUtils::getWinErrorText(static_cast<std::uint32_t>(code)).c_str());
-}
 
 platform::open_mode mode_of(std::uint32_t access, std::uint32_t flags)
 {
@@ -47,7 +38,7 @@ ErrorCode PFileStream::OpenAs(const char* location, platform::open_mode mode, st
     if (name_.empty()) return ErrorCode::make(location, -1, "Empty file name");
     writesThrough_ = flags & writeThrough;
     const auto hint = flags & sequential ? platform::access_hint::sequential : platform::access_hint::none;
-    return result(location, file_.open(name_, mode, hint));
+    return TUtils::systemFailure(location, file_.open(name_, mode, hint));
 }
 
 ErrorCode PFileStream::Open()
@@ -75,7 +66,7 @@ ErrorCode PFileStream::Create(const char* name, std::uint32_t flags)
 
 ErrorCode PFileStream::Close()
 {
-    return result("PFileStream::Close", file_.is_open() ? file_.close() : EBADF);
+    return TUtils::systemFailure("PFileStream::Close", file_.is_open() ? file_.close() : EBADF);
 }
 
 std::int64_t PFileStream::GetFileSizeByName(const char* name)
@@ -86,7 +77,7 @@ std::int64_t PFileStream::GetFileSizeByName(const char* name)
 
 ErrorCode PFileStream::Flush()
 {
-    return result("PFileStream::Flush", file_.sync());
+    return TUtils::systemFailure("PFileStream::Flush", file_.sync());
 }
 
 ErrorCode PFileStream::Write(const void* data, std::int32_t n, std::int32_t* written)
@@ -94,7 +85,7 @@ ErrorCode PFileStream::Write(const void* data, std::int32_t n, std::int32_t* wri
     int error = file_.write(data, n);
     if (error == 0 && writesThrough_) error = file_.sync();
     *written = error == 0 ? n : 0;
-    return result("PFileStream::Write", error);
+    return TUtils::systemFailure("PFileStream::Write", error);
 }
 
 ErrorCode PFileStream::Read(void* data, std::int32_t n, std::int32_t* got)
@@ -102,13 +93,13 @@ ErrorCode PFileStream::Read(void* data, std::int32_t n, std::int32_t* got)
     std::int64_t done = 0;
     const int error = n < 0 ? EINVAL : file_.read(data, n, done);
     *got = static_cast<std::int32_t>(done);
-    return result("PFileStream::Read", error);
+    return TUtils::systemFailure("PFileStream::Read", error);
 }
 
 ErrorCode PFileStream::Move(const char* location, std::int64_t distance, platform::file::from where)
 {
     std::int64_t position;
-    return result(location, file_.seek(distance, where, position));
+    return TUtils::systemFailure(location, file_.seek(distance, where, position));
 }
 
 ErrorCode PFileStream::Seek(std::int64_t position)
@@ -141,5 +132,5 @@ std::int64_t PFileStream::Tell()
 ErrorCode PFileStream::Truncate()
 {
     const std::int64_t position = Tell();
-    return result("PFileStream::Truncate", position < 0 ? EBADF : file_.truncate(position));
+    return TUtils::systemFailure("PFileStream::Truncate", position < 0 ? EBADF : file_.truncate(position));
 }
