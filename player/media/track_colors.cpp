@@ -1,3 +1,4 @@
+#include "player/media/stored_colors.h"
 #include "player/media/track_info.h"
 
 #include <algorithm>
@@ -15,18 +16,9 @@ struct track_info::color_setting {
 namespace {
 
 template <int scale>
-std::int32_t times(double shown)
-{
-    return math::nearest(shown * scale);
-}
-template <int scale>
 double part(int stored)
 {
     return static_cast<double>(stored) / scale;
-}
-std::int32_t stored_gamma(double shown)
-{
-    return shown < 0.01 ? 10000 : std::max(math::nearest(100 / shown), 1);
 }
 double shown_gamma(int stored)
 {
@@ -35,10 +27,6 @@ double shown_gamma(int stored)
 std::int32_t stored_gain(double shown)
 {
     return std::max(math::nearest(shown * 100), 0);
-}
-std::int32_t stored_saturation(double shown)
-{
-    return std::max(math::nearest(shown + 100), 0);
 }
 double shown_saturation(int stored)
 {
@@ -49,30 +37,23 @@ double shown_saturation(int stored)
 
 using img::transfer;
 constexpr track_info::color_setting track_info::lift_setting{
-    &transfer::lift, &transfer::set_lift, &track_info::lift_linked, times<1000>, part<1000>};
+    &transfer::lift, &transfer::set_lift, &track_info::lift_linked, stored_times<1000>, part<1000>};
 constexpr track_info::color_setting track_info::gamma_setting{
     &transfer::gamma, &transfer::set_gamma, &track_info::gamma_linked, stored_gamma, shown_gamma};
 constexpr track_info::color_setting track_info::gain_setting{
     &transfer::gain, &transfer::set_gain, &track_info::gain_linked, stored_gain, part<100>};
 constexpr track_info::color_setting track_info::exposure_setting{
-    &transfer::exposure, &transfer::set_exposure, &track_info::exposure_linked, times<100>, part<100>};
+    &transfer::exposure, &transfer::set_exposure, &track_info::exposure_linked, stored_times<100>, part<100>};
 constexpr track_info::color_setting track_info::brightness_setting{
-    &transfer::brightness, &transfer::set_brightness, &track_info::brightness_linked, times<10>, part<10>};
+    &transfer::brightness, &transfer::set_brightness, &track_info::brightness_linked, stored_times<10>,
+    part<10>};
 constexpr track_info::color_setting track_info::contrast_setting{
-    &transfer::contrast, &transfer::set_contrast, &track_info::contrast_linked, times<100>, part<100>};
+    &transfer::contrast, &transfer::set_contrast, &track_info::contrast_linked, stored_times<100>, part<100>};
 constexpr track_info::color_setting track_info::hue_setting{&transfer::hue, &transfer::set_hue,
                                                             &track_info::hue_linked, normalize_hue, part<1>};
 constexpr track_info::color_setting track_info::saturation_setting{
     &transfer::saturation, &transfer::set_saturation, &track_info::saturation_linked, stored_saturation,
     shown_saturation};
-
-std::int32_t normalize_hue(double angle)
-{
-    const std::int32_t a = math::nearest(angle);
-    if (a > 180) return (a - 181) % 360 - 179;
-    if (a < -180) return 179 - static_cast<std::int32_t>((-std::int64_t{a} - 181) % 360);
-    return a;
-}
 
 split_cc_value track_info::color_values(const color_setting& setting) const
 {

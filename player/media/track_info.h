@@ -413,6 +413,3 @@ std::string trailing_digits(std::string_view path);
 
 // Of a level from 0 to 32767. Silence is -96.
 double level_to_db(int peak);
-
-// The nearest whole degree within -180 to 180.
-std::int32_t normalize_hue(double angle);

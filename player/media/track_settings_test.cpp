@@ -1,6 +1,7 @@
 #include "player/base/usage.h"
 #include "player/media/layer_info_text.h"
 #include "player/media/source_versions.h"
+#include "player/media/stored_colors.h"
 #include "player/media/track_info.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,6 @@
 #include "player/base/usage.h"
 #include "player/document/shell_services.h"
+#include "player/media/stored_colors.h"
 #include "player/panel/color_menus.h"
 #include "player/panel/tabs.h"
 #include "player/widgets/color_wheel.h"
@@ -30,26 +31,12 @@ namespace {
 
 using T = track_info;
 
-template <int scale>
-std::int32_t times(double shown)
-{
-    return math::nearest(shown * scale);
-}
-
-std::int32_t stored_gamma(double shown)
-{
-    return shown < 0.01 ? 10000 : std::max(1, math::nearest(100 / shown));
-}
-
-std::int32_t stored_saturation(double shown)
-{
-    return std::max(0, math::nearest(std::round(shown) + 100));
-}
-
-const color_correction exposure{&T::exposure_rgb, &T::set_exposure_channel, times<100>, &T::exposure_linked};
-const color_correction brightness{&T::brightness_rgb, &T::set_brightness_channel, times<10>,
+const color_correction exposure{&T::exposure_rgb, &T::set_exposure_channel, stored_times<100>,
+                                &T::exposure_linked};
+const color_correction brightness{&T::brightness_rgb, &T::set_brightness_channel, stored_times<10>,
                                   &T::brightness_linked};
-const color_correction contrast{&T::contrast_rgb, &T::set_contrast_channel, times<100>, &T::contrast_linked};
+const color_correction contrast{&T::contrast_rgb, &T::set_contrast_channel, stored_times<100>,
+                                &T::contrast_linked};
 const color_correction hue{&T::hue_rgb, &T::set_hue_channel, normalize_hue, &T::hue_linked};
 const color_correction saturation{&T::saturation_rgb, &T::set_saturation_channel, stored_saturation,
                                   &T::saturation_linked};
@@ -62,7 +49,7 @@ struct wheel_setting {
     void (*show_menu)(ui_edit_field& field, jiv::state& document);
 };
 const wheel_setting wheel_settings[] = {
-    {{&T::lift_rgb, &T::set_lift_channel, times<1000>},
+    {{&T::lift_rgb, &T::set_lift_channel, stored_times<1000>},
      [](double lift) { return lift * 10; },
      [](double component) { return component / 10; },
      show_lift_menu},
@@ -70,7 +57,7 @@ const wheel_setting wheel_settings[] = {
      [](double gamma) { return std::log(gamma); },
      [](double component) { return std::exp(component); },
      show_gamma_menu},
-    {{&T::gain_rgb, &T::set_gain_channel, times<100>},
+    {{&T::gain_rgb, &T::set_gain_channel, stored_times<100>},
      [](double gain) { return gain - 1; },
      [](double component) { return component + 1; },
      show_gain_menu},
@@ -149,7 +136,7 @@ pp_tab_color::pp_tab_color(jiv::state& document) : pp_group(document)
         {add_number(24,
                     of_layer<double>([](const track_info& layer) { return layer.tf.soft_clip() / 100.; },
                                      [](track_info& layer, double shown) {
-                                         layer.set_soft_clip(std::max(0, times<100>(shown)));
+                                         layer.set_soft_clip(std::max(0, stored_times<100>(shown)));
                                          usage.color_corrections_used = true;
                                      }),
                     {"%.2f", {0, 5}, {0.25, 0.05}})});
