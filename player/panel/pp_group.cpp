@@ -10,11 +10,6 @@ pp_group::pp_group(jiv::state& document)
 {
 }
 
-int pp_group::scaled(double length)
-{
-    return math::truncated(length * jiv::shell.ui_scale());
-}
-
 int pp_group::edge(double distance) const
 {
     return math::truncated(distance * jiv::shell.ui_scale() + column.x + column.width / 2);

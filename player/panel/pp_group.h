@@ -3,6 +3,7 @@
 #include "player/document/state.h"
 #include "player/widgets/chooser.h"
 #include "player/widgets/edit_field.h"
+#include "player/widgets/scaled.h"
 #include "player/widgets/text_field.h"
 #include "player/widgets/toggles.h"
 
@@ -44,7 +45,6 @@ class pp_group : public ui_group
         int x;
         int width;
     };
-    static int scaled(double length);
     int edge(double distance) const; // so far right of the column's end
     span column{0, scaled(140)};     // of the labels, fields and choosers that follow
     int box_x() const;               // of check boxes: at the column's beginning

@@ -3,14 +3,10 @@
 #include "player/image/compositing.h"
 #include "player/image/text_drawing.h"
 #include "player/panel/property_panel.h"
+#include "player/widgets/scaled.h"
 #include "player/widgets/ui_colors.h"
 
 namespace {
-
-int scaled(double length)
-{
-    return math::truncated(length * jiv::shell.ui_scale());
-}
 
 int bar_height()
 {

@@ -1,6 +1,6 @@
 #include "player/panel/reset_button.h"
 
-#include "player/document/shell_services.h"
+#include "player/widgets/scaled.h"
 
 #include <algorithm>
 
@@ -22,7 +22,7 @@ std::shared_ptr<ui_check_box> make_reset_button(ui::point position,
         for (const auto& field : fields)
             if (field->is_visible() && field->can_reset()) field->reset(undo);
     };
-    const int side = math::truncated(9 * jiv::shell.ui_scale());
+    const int side = scaled(9);
     const auto button = std::make_shared<ui_check_box>(position.x, position.y, side, side, "reset", can_reset,
                                                        modified, reset);
     button->set_hint("panel.reset_hint");

@@ -7,6 +7,7 @@
 #include "player/views/preview_area.h"
 #include "player/views/preview_drags.h"
 #include "player/views/preview_overlays.h"
+#include "player/widgets/scaled.h"
 #include "player/widgets/window_layout.h"
 
 #include <array>
@@ -19,11 +20,6 @@ namespace {
 using jiv::state;
 
 constexpr lib::color counter_color{255, 255, 255, 255};
-
-int scaled(double length)
-{
-    return math::truncated(length * jiv::shell.ui_scale());
-}
 
 template <class... Values>
 std::u16string printed(const char* format, Values... values)

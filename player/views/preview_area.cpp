@@ -6,13 +6,14 @@
 #include "player/views/info_bar.h"
 #include "player/views/preview_overlays.h"
 #include "player/widgets/button.h"
+#include "player/widgets/scaled.h"
 #include "player/widgets/window_layout.h"
 
 #include <algorithm>
 
 preview_area::preview_area(jiv::state& document) : document_(document)
 {
-    const int size = math::truncated(20 * jiv::shell.ui_scale());
+    const int size = scaled(20);
     fullscreen_button = std::make_shared<ui_button>(
         0, 0, size, size, "small_icon_fullscreen_enter", "", [] { return true; },
         [] { jiv::shell.toggle_full_screen(); });

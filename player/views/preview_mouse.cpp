@@ -7,6 +7,7 @@
 #include "player/views/frame_plan.h"
 #include "player/views/layer_drags.h"
 #include "player/views/preview_drags.h"
+#include "player/widgets/scaled.h"
 #include "player/widgets/text_editing.h"
 
 #include <algorithm>
@@ -79,7 +80,7 @@ bool preview_area::point_on_selected_layer(ui::point at) const
 
 int preview_area::layer_at_point(ui::point at) const
 {
-    const int least = math::truncated(3 * jiv::shell.ui_scale());
+    const int least = scaled(3);
     int i = 0;
     for (; i < document_.layer_count(); ++i) {
         const track_info& layer = document_.layer_at(i);

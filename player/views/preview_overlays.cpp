@@ -7,6 +7,7 @@
 #include "player/image/text_drawing.h"
 #include "player/views/frame_plan.h"
 #include "player/views/tooltip.h"
+#include "player/widgets/scaled.h"
 #include "player/widgets/ui_object.h"
 
 #include <cstdio>
@@ -21,12 +22,6 @@ constexpr lib::color safe_blue{255, 59, 169, 161}, safe_orange{255, 251, 174, 23
 constexpr lib::color selection_color{255, 108, 191, 185}, selection_corners{255, 18, 93, 88};
 constexpr lib::color origin_fill{153, 13, 50, 78}, origin_lines{255, 150, 213, 255};
 constexpr lib::color typed{255, 90, 202, 193};
-
-// A length of the interface, which grows with its scale.
-int scaled(double length)
-{
-    return math::truncated(length * jiv::shell.ui_scale());
-}
 
 point moved(point from, point by)
 {

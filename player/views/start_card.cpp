@@ -6,6 +6,7 @@
 #include "player/image/conversions.h"
 #include "player/image/skin.h"
 #include "player/image/text_drawing.h"
+#include "player/widgets/scaled.h"
 
 namespace views {
 
@@ -15,7 +16,6 @@ img::image_fp draw_card()
 {
     constexpr lib::color grey{255, 136, 136, 136};
     const double s = jiv::shell.ui_scale();
-    const auto scaled = [s](int length) { return math::truncated(length * s); };
     img::image card = img::construct_image("BGRA", 8, scaled(320), scaled(380));
     const math::point2<int> centre{scaled(160), scaled(190)};
     if (const img::image* const logo = find_skin_image("zantorplayer_logo.tga"))

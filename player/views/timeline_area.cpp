@@ -8,6 +8,7 @@
 #include "player/image/text_drawing.h"
 #include "player/image/ticks.h"
 #include "player/views/timeline_drags.h"
+#include "player/widgets/scaled.h"
 #include "player/widgets/ui_colors.h"
 
 #include <cstdlib>
@@ -42,13 +43,13 @@ const hotspot_entry& entry_of(timeline_hotspot hotspot)
 
 ui::point fps_place(const timeline_bar& bar)
 {
-    const int offset = truncated(-48 * jiv::shell.ui_scale());
+    const int offset = scaled(-48);
     return {bar.centre.x + offset - bar.length / 2, bar.centre.y};
 }
 
 ui::point length_place(const timeline_bar& bar)
 {
-    const int offset = truncated(39 * jiv::shell.ui_scale());
+    const int offset = scaled(39);
     return {bar.centre.x + offset + (bar.length - bar.length / 2), bar.centre.y};
 }
 
@@ -83,31 +84,30 @@ void timeline_area::draw_bar(img::image& target, const timeline_bar& bar) const
 {
     constexpr lib::color border{255, 48, 48, 48}, number_color{255, 195, 197, 201};
     constexpr lib::color now = ui::colors::highlight;
-    const auto units = [](int n) { return truncated(n * jiv::shell.ui_scale()); };
     const auto [x, y] = bar.centre;
     draw_rect_outline(target, img::rect_around_point(bar.centre, bar.length + 2, bar.height + 2), border);
     draw_rect_outline(target, img::rect_around_point(bar.centre, bar.length, bar.height), border);
     draw_skin_gradient(target, bar.inside, "timeline_bg.tga");
-    draw_skin_image(target, {x - bar.length / 2 - units(4), y}, "tm_handle_left");
-    draw_skin_image(target, {x + (bar.length - bar.length / 2) + units(3), y}, "tm_handle_right");
+    draw_skin_image(target, {x - bar.length / 2 - scaled(4), y}, "tm_handle_left");
+    draw_skin_image(target, {x + (bar.length - bar.length / 2) + scaled(3), y}, "tm_handle_right");
 
     const int begin = bar.x_of(document_.work_area_begin()), end = bar.x_of(document_.work_area_end());
     const int time = bar.x_of(document_.time());
     draw_skin_gradient(target, bar.rect_of(work_area, document_), "work_area_bg.tga");
     img::draw_vertical_tick(target, {time, y}, bar.inside.height(), now);
-    img::draw_vertical_tick(target, {time, bar.inside.top - units(4)}, units(6), now);
-    img::draw_vertical_tick(target, {time, bar.inside.bottom + units(4)}, units(6), now);
-    draw_skin_image(target, {begin + units(1), y}, "work_area_handle_left");
-    draw_skin_image(target, {end - units(1), y}, "work_area_handle_right");
+    img::draw_vertical_tick(target, {time, bar.inside.top - scaled(4)}, scaled(6), now);
+    img::draw_vertical_tick(target, {time, bar.inside.bottom + scaled(4)}, scaled(6), now);
+    draw_skin_image(target, {begin + scaled(1), y}, "work_area_handle_left");
+    draw_skin_image(target, {end - scaled(1), y}, "work_area_handle_right");
 
     const auto draw_number = [&](int frame, ui::point at, lib::color color, int align_x, int align_y) {
         img::draw_text(frame_number_text(document_, frame), 0, "timeline.digits", target, at, color, align_x,
                        align_y);
     };
     // Beside the brackets.
-    draw_number(document_.work_area_begin(), {begin + units(4), bar.inside.bottom + 1}, number_color, 0, 2);
-    draw_number(document_.work_area_end(), {end - units(4), bar.inside.bottom + 1}, number_color, 2, 2);
-    draw_number(truncated(document_.time()), {time + units(2), bar.inside.top - units(2)}, now, 0, 0);
+    draw_number(document_.work_area_begin(), {begin + scaled(4), bar.inside.bottom + 1}, number_color, 0, 2);
+    draw_number(document_.work_area_end(), {end - scaled(4), bar.inside.bottom + 1}, number_color, 2, 2);
+    draw_number(truncated(document_.time()), {time + scaled(2), bar.inside.top - scaled(2)}, now, 0, 0);
 }
 
 ui::press timeline_area::press_kind(int button, ui::point, bool double_click)

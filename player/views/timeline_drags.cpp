@@ -2,6 +2,7 @@
 
 #include "player/document/shell_services.h"
 #include "player/views/tooltip.h"
+#include "player/widgets/scaled.h"
 #include "player/widgets/ui_object.h"
 
 #include <algorithm>
@@ -26,10 +27,7 @@ class axis_drag : public ui::drag_handler
     void draw(ui::point, img::image&) override {}
 
   protected:
-    static bool is_away(int distance)
-    {
-        return std::abs(distance) > math::truncated(64 * jiv::shell.ui_scale());
-    }
+    static bool is_away(int distance) { return std::abs(distance) > scaled(64); }
     // How far the pointer has come, in steps: not at all while it's away from the bar.
     int steps_to(ui::point at) const
     {
@@ -78,8 +76,7 @@ class tm_drag_handler_0 final : public timeline_end_drag
     void draw(ui::point, img::image& target) override
     {
         const int first = document_.limit_trim(frames_), x = bar_.x_of(first);
-        draw_skin_image(target, {x - math::truncated(5 * jiv::shell.ui_scale()), bar_.centre.y},
-                        "tm_handle_left_drag");
+        draw_skin_image(target, {x - scaled(5), bar_.centre.y}, "tm_handle_left_drag");
         draw_frame_number(target, x, first);
     }
 };
@@ -97,8 +94,7 @@ class tm_drag_handler_n final : public timeline_end_drag
     {
         const int shown = jiv::state::limit_timeline_length(length());
         const int x = bar_.x_of(shown);
-        draw_skin_image(target, {x + math::truncated(5 * jiv::shell.ui_scale()), bar_.centre.y},
-                        "tm_handle_right_drag");
+        draw_skin_image(target, {x + scaled(5), bar_.centre.y}, "tm_handle_right_drag");
         draw_frame_number(target, x, shown);
     }
 

@@ -1,20 +1,11 @@
 #include "player/views/track_rows.h"
 
-#include "player/document/shell_services.h"
+#include "player/widgets/scaled.h"
 #include "player/widgets/window_layout.h"
 
 #include <algorithm>
 
 using math::truncated;
-
-namespace {
-
-double scale()
-{
-    return jiv::shell.ui_scale();
-}
-
-} // namespace
 
 track_rows::track_rows(const jiv::state& document, ui::point top_centre, int window_width, int rows,
                        int first_layer)

@@ -7,6 +7,7 @@
 #include "player/image/text_drawing.h"
 #include "player/image/ticks.h"
 #include "player/widgets/clipboard.h"
+#include "player/widgets/scaled.h"
 #include "player/widgets/typed_values.h"
 #include "player/widgets/value_drag.h"
 #include "utility/ascii.h"
@@ -145,7 +146,7 @@ ui_color_spot::ui_color_spot(ui::point position, std::function<bool()> enabled,
 
 math::rect<int> ui_color_spot::box(ui::point origin) const
 {
-    const int side = math::truncated(21 * jiv::shell.ui_scale());
+    const int side = scaled(21);
     return img::rect_around_point({origin.x + position_.x, origin.y + position_.y}, side, side);
 }
 

@@ -4,6 +4,7 @@
 #include "player/commands/command_table.h"
 #include "player/document/shell_services.h"
 #include "player/image/ticks.h"
+#include "player/widgets/scaled.h"
 
 control_button::control_button(ui::point position, ui::point size, look shown, std::function<void()> action)
     : button(position, img::rect_around_point({}, size.x, size.y)), look_(std::move(shown)),
@@ -31,11 +32,6 @@ std::u16string control_button::hint(ui::point)
 }
 
 namespace {
-
-int scaled(int length)
-{
-    return math::truncated(length * jiv::shell.ui_scale());
-}
 
 bool never()
 {

@@ -4,6 +4,7 @@
 #include "player/image/compositing.h"
 #include "player/image/text_drawing.h"
 #include "player/image/ticks.h"
+#include "player/widgets/scaled.h"
 
 namespace {
 
@@ -16,8 +17,7 @@ bool ends_in_pair(const std::u16string& text)
 
 ui_field::ui_field(ui::point position, std::function<bool()> enabled, int width, lib::color typing_color)
     : position_(position), enabled_(std::move(enabled)),
-      width_(math::truncated(width * jiv::shell.ui_scale())),
-      height_(math::truncated(21 * jiv::shell.ui_scale())), typing_color_(typing_color)
+      width_(scaled(width)), height_(scaled(21)), typing_color_(typing_color)
 {
 }
 

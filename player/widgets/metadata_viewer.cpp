@@ -6,6 +6,7 @@
 #include "player/image/compositing.h"
 #include "player/image/text_drawing.h"
 #include "player/widgets/clipboard.h"
+#include "player/widgets/scaled.h"
 #include "player/widgets/ui_colors.h"
 #include "player/widgets/window_layout.h"
 
@@ -16,16 +17,6 @@ namespace {
 constexpr lib::color frame_color{255, 36, 36, 36}, list_color{255, 24, 24, 24}, hover_color{255, 64, 64, 64};
 constexpr lib::color name_color = ui::colors::disabled_text, thumb_color = name_color;
 constexpr lib::color value_color{255, 194, 197, 201};
-
-double scale()
-{
-    return jiv::shell.ui_scale();
-}
-
-int scaled(double length)
-{
-    return math::truncated(length * scale());
-}
 
 constexpr int row_pitch = 16;
 

@@ -5,15 +5,11 @@
 #include "player/document/shell_services.h"
 #include "player/image/ticks.h"
 #include "player/widgets/option_table.h"
+#include "player/widgets/scaled.h"
 
 #include <algorithm>
 
 namespace {
-
-int scaled(double length)
-{
-    return math::truncated(length * jiv::shell.ui_scale());
-}
 
 bool command_exists(const std::string& name)
 {

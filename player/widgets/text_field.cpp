@@ -1,9 +1,9 @@
 #include "player/widgets/text_field.h"
 
 #include "player/base/messages.h"
-#include "player/document/shell_services.h"
 #include "player/image/text_drawing.h"
 #include "player/widgets/clipboard.h"
+#include "player/widgets/scaled.h"
 
 #include <algorithm>
 
@@ -72,7 +72,7 @@ void ui_text_field::double_clicked()
 // For its text, with the mark behind what is typed.
 int ui_text_field::room() const
 {
-    return width() - math::truncated(12 * jiv::shell.ui_scale());
+    return width() - scaled(12);
 }
 
 std::u16string ui_text_field::shown_while_typing(const std::u16string& typed) const

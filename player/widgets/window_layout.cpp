@@ -2,6 +2,7 @@
 
 #include "player/document/shell_services.h"
 #include "player/document/state.h"
+#include "player/widgets/scaled.h"
 
 #include <algorithm>
 #include <cmath>
@@ -24,11 +25,6 @@ std::optional<outlook> fitted;
 outlook present_outlook()
 {
     return {jiv::document().pan_position(), jiv::document().zoom()};
-}
-
-double scale()
-{
-    return jiv::shell.ui_scale();
 }
 
 int preview_width()
