@@ -10,6 +10,13 @@ void read_exactly(binary_reader& reader, void* buffer, std::int64_t count)
     if (count > 0 && reader.read(buffer, count) != count) throw eof_error(reader.name());
 }
 
+void read_rest(binary_reader& reader, std::string& text)
+{
+    char part[16384];
+    while (const std::int64_t count = reader.read(part, sizeof part))
+        text.append(part, static_cast<std::size_t>(count));
+}
+
 buffered_reader::buffered_reader(binary_reader& source, std::int64_t buffer_size)
     : buffer_(static_cast<std::size_t>(std::max<std::int64_t>(buffer_size, 1))), cursor_(buffer_.data()),
       end_(buffer_.data()), source_(source)

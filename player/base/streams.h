@@ -33,6 +33,8 @@ class binary_writer
 
 // Reads exactly `count` bytes or throws io::eof_error.
 void read_exactly(binary_reader& reader, void* buffer, std::int64_t count);
+// Appends all that is left. What came before a failure is in the text.
+void read_rest(binary_reader& reader, std::string& text);
 
 // A file of the C library; errors carry its error texts.
 class file : public binary_reader, public binary_writer

@@ -8,9 +8,7 @@ std::vector<std::string> read_text_lines(const std::string& path)
     std::string text;
     try {
         io::file file(path, "rb");
-        char part[16384];
-        while (const std::int64_t size = file.read(part, sizeof part))
-            text.append(part, static_cast<std::size_t>(size));
+        io::read_rest(file, text);
     } catch (const io::exception&) {
     }
     if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);

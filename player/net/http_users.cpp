@@ -21,24 +21,17 @@ bool is_there(const std::string& path)
            std::ranges::find(entries, name, &platform::directory_entry::name) != entries.end();
 }
 
-std::string read_text(const std::string& path)
-{
-    io::file file(path, "rb");
-    std::string text;
-    char piece[4096];
-    while (const std::int64_t count = file.read(piece, sizeof piece))
-        text.append(piece, static_cast<std::size_t>(count));
-    return text;
-}
-
 } // namespace
 
 std::shared_ptr<const http_users> http_users::read(const std::string& path)
 {
     const auto users = std::make_shared<http_users>();
     if (!is_there(path)) return users;
+    io::file file(path, "rb");
+    std::string text;
+    io::read_rest(file, text);
     bool any_line = false;
-    for (std::string& line : split_at_char(read_text(path), '\n')) {
+    for (std::string& line : split_at_char(text, '\n')) {
         if (line.ends_with('\r')) line.pop_back();
         if (line.find_first_not_of(" \t") == line.npos || line[0] == '#' || line[0] == ';') continue;
         any_line = true;

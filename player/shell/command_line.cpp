@@ -42,9 +42,7 @@ std::string read_text(const std::string& path)
 {
     io::file file(path, "rb");
     std::string text;
-    char piece[16384];
-    while (const std::int64_t count = file.read(piece, sizeof piece))
-        text.append(piece, static_cast<std::size_t>(count));
+    io::read_rest(file, text);
     const std::string_view byte_order_mark = "\xef\xbb\xbf";
     if (text.starts_with(byte_order_mark)) text.erase(0, byte_order_mark.size());
     return text;
