@@ -72,4 +72,10 @@ inline std::int32_t saturated(std::int64_t value)
     return static_cast<std::int32_t>(value < least ? least : value > most ? most : value);
 }
 
+// Layers from scripts and files may lie at the end of the range.
+inline std::int32_t sum(std::int32_t a, std::int32_t b)
+{
+    return saturated(std::int64_t{a} + b);
+}
+
 } // namespace math

@@ -4,16 +4,6 @@
 
 namespace jiv {
 
-namespace {
-
-// Layers from scripts and files may lie at the end of the range.
-std::int32_t sum(std::int32_t a, std::int32_t b)
-{
-    return math::saturated(std::int64_t{a} + b);
-}
-
-} // namespace
-
 std::set<std::int32_t> state::selected_layer_ids() const
 {
     std::set<std::int32_t> ids;
@@ -43,7 +33,7 @@ void state::move_layer(int index, point offset)
 {
     if (index < 0 || index >= layer_count()) return;
     point& pos = layer_at(index).pos;
-    pos = {sum(pos.x, offset.x), sum(pos.y, offset.y)};
+    pos = {math::sum(pos.x, offset.x), math::sum(pos.y, offset.y)};
 }
 
 void state::move_selected_layers(point offset)
@@ -56,7 +46,7 @@ void state::shift_layer(int index, int frames)
 {
     if (index < 0 || index >= layer_count()) return;
     std::int32_t& begin = layer_at(index).begin;
-    begin = sum(begin, frames);
+    begin = math::sum(begin, frames);
 }
 
 void state::shift_selected_layers(int frames)
@@ -67,7 +57,7 @@ void state::shift_selected_layers(int frames)
 
 void state::move_layer_in_stack(int index, int rows)
 {
-    const int to = sum(index, rows);
+    const int to = math::sum(index, rows);
     if (index < 0 || index >= layer_count() || to < 0 || to >= layer_count()) return;
     const auto layer = tracks_.begin() + index;
     if (rows > 0)

@@ -47,7 +47,7 @@ void state::layer_assign_group()
     if (selection_.size() < 2) return;
     constexpr std::int32_t first_group = 100;
     const std::int32_t last = std::ranges::max(tracks_, {}, &track_info::group_id).group_id;
-    const std::int32_t group = std::max(first_group, math::saturated(std::int64_t{last} + 1));
+    const std::int32_t group = std::max(first_group, math::sum(last, 1));
     for (const int index : selection_)
         layer_at(index).group_id = group;
 }

@@ -118,7 +118,7 @@ class selection_parser
 
         int offset = 0;
         if (!rest_.take_offset(offset)) return false;
-        index = math::saturated(std::int64_t{index} + offset);
+        index = math::sum(index, offset);
         return true;
     }
 

@@ -77,7 +77,7 @@ expansion timeline_value(const std::string& name, const composition_context& at)
     if (!rest.take("timecode") || !rest.take_offset(offset)) return {};
     if (rest.take("/") && (rate = take_rate(rest)) == 0) return {};
     if (!rest.at_end()) return {};
-    return at.state->timecode_text(math::saturated(std::int64_t{frame} + offset), rate);
+    return at.state->timecode_text(math::sum(frame, offset), rate);
 }
 
 // --- The clock

@@ -23,12 +23,12 @@ std::int32_t layer_record::out_point() const
 
 std::int32_t layer_record::timeline_in_point() const
 {
-    return math::saturated(std::int64_t{begin} + in_point());
+    return math::sum(begin, in_point());
 }
 
 std::int32_t layer_record::timeline_out_point() const
 {
-    return math::saturated(std::int64_t{begin} + out_point());
+    return math::sum(begin, out_point());
 }
 
 std::int32_t layer_record::loop_count() const

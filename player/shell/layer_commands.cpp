@@ -80,7 +80,7 @@ bool align_to_mask(state& state, const std::string& argument)
     const state::size shown = layer.scaled_size(1, 1, state.cache_resolution(), state.caching_disabled());
     const int left = shown.width / 2 - mask.width / 2;
     const int top = shown.height / 2 - mask.height / 2;
-    const auto moved = [offset](int edge) { return math::saturated(std::int64_t{edge} + offset); };
+    const auto moved = [offset](int edge) { return math::sum(edge, offset); };
     if (side == "left")
         layer.pos.x = moved(left);
     else if (side == "center")

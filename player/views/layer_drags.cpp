@@ -18,11 +18,6 @@ namespace {
 using jiv::state;
 using edge = pvm_layer_crop::edge;
 
-std::int32_t sum(std::int32_t a, std::int32_t b)
-{
-    return math::saturated(std::int64_t{a} + b);
-}
-
 // While one of these goes on, the preview shows the layers' frames.
 class editing_drag : public ui::drag_handler
 {
@@ -101,7 +96,7 @@ class layer_drag_handler final : public editing_drag
         moved_ = offset;
         for (const auto& [id, start] : starts_)
             if (track_info* const layer = document_.layer_by_id(id))
-                layer->pos = {sum(start.x, offset.x), sum(start.y, offset.y)};
+                layer->pos = {math::sum(start.x, offset.x), math::sum(start.y, offset.y)};
     }
     void finish() override
     {
@@ -195,7 +190,7 @@ class crop_drag_handler final : public cropping_drag
     void change_layer(track_info& layer, ui::point at) override
     {
         const ui::point moved = lock_.apply(distance(layer, at));
-        layer.crop_xy = {sum(start_xy_.x, moved.x), sum(start_xy_.y, moved.y)};
+        layer.crop_xy = {math::sum(start_xy_.x, moved.x), math::sum(start_xy_.y, moved.y)};
     }
 
     axis_lock lock_;
@@ -222,8 +217,8 @@ class crop2_drag_handler final : public cropping_drag
     // A pixel at least remains.
     static void move_edge(edge which, int distance, int& first, int& last)
     {
-        if (which == edge::first) first = std::min(last - 1, sum(first, distance));
-        if (which == edge::last) last = std::max(first + 1, sum(last, distance));
+        if (which == edge::first) first = std::min(last - 1, math::sum(first, distance));
+        if (which == edge::last) last = std::max(first + 1, math::sum(last, distance));
     }
 
     edge edge_x_, edge_y_;

@@ -40,7 +40,7 @@ class pan_drag_handler final : public ui::value_drag<ui::point>
     ui::point value_after(const ui::point& start, ui::point moved) const override
     {
         const ui::point by = area_.document().screen_to_image_scale(moved);
-        return {math::saturated(std::int64_t{start.x} + by.x), math::saturated(std::int64_t{start.y} + by.y)};
+        return {math::sum(start.x, by.x), math::sum(start.y, by.y)};
     }
 
     preview_area& area_;

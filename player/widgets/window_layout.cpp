@@ -168,6 +168,6 @@ ui::point window_size_to_fit()
     }
     if (content.x <= 0 || content.y <= 0) return {};
     // What else is in the window keeps its size.
-    return {math::saturated(std::int64_t{content.x} + property_panel_width()),
+    return {math::sum(content.x, property_panel_width()),
             math::saturated(std::int64_t{content.y} + size.y - layout_height())};
 }
