@@ -39,6 +39,11 @@ const track_info* state::layer_by_id(int id) const
     return const_cast<state*>(this)->layer_by_id(id);
 }
 
+int state::alpha_source_of(const track_info& layer) const
+{
+    return layer.alpha_source_id == 0 ? layer_count() : layer_index_by_id(layer.alpha_source_id);
+}
+
 int state::selected_layer_index() const
 {
     return single_selection() ? *selection_.begin() : layer_count();

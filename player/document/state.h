@@ -41,6 +41,8 @@ class state : public composition_members, public settings_members, public run_me
     int layer_index_by_id(int id) const; // the layer count when there is none
     track_info* layer_by_id(int id);     // null when there is none
     const track_info* layer_by_id(int id) const;
+    // The layer that lends its alpha to another one; the layer count when there is none.
+    int alpha_source_of(const track_info& layer) const;
 
     const std::set<std::int32_t>& selection() const { return selection_; }
     bool has_selection() const { return !selection_.empty(); }

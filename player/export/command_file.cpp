@@ -258,13 +258,6 @@ void write_color_key(std::string& out, const char* name, const color_key& key)
                                       value_text(key.tolerance));
 }
 
-// The alpha source's index, or none.
-int alpha_source_of(const jiv::state& state, const track_info& layer)
-{
-    const int index = layer.alpha_source_id ? state.layer_index_by_id(layer.alpha_source_id) : -1;
-    return index < state.layer_count() ? index : -1;
-}
-
 void write_alpha_source(std::string& out, const track_info& layer)
 {
     const option_writer option(out);
@@ -338,7 +331,7 @@ void write_layer_options(std::string& out, const jiv::state* state, const track_
     if (layer.layer.key == 2) option("image_layer", layer.layer.name);
     option.unless(channel_view::rgb, "layer_channels", layer.channels);
     option.unless(target_view_type::both, "target_view", layer.target_view);
-    if (state && alpha_source_of(*state, layer) >= 0) write_alpha_source(out, layer);
+    if (state && state->alpha_source_of(layer) < state->layer_count()) write_alpha_source(out, layer);
     if (layer.has_audio()) option.unless(100, "volume", layer.audible ? layer.volume : 0);
 }
 
@@ -366,8 +359,9 @@ void write_command_file(std::string& out, const jiv::state& state)
         return std::count(written.begin(), written.begin() + index + 1, true);
     };
     for (int i = 0; i < state.layer_count(); i++) {
-        const int source = alpha_source_of(state, state.layer_at(i));
-        if (source < 0 || !written[static_cast<std::size_t>(i)] || !written[static_cast<std::size_t>(source)])
+        const int source = state.alpha_source_of(state.layer_at(i));
+        if (source == state.layer_count() || !written[static_cast<std::size_t>(i)] ||
+            !written[static_cast<std::size_t>(source)])
             continue;
         out += "--" + std::to_string(number(i)) + ":alpha_source=" + std::to_string(number(source)) + '\n';
     }

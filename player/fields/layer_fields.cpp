@@ -409,8 +409,7 @@ auto set_r3d_hundredths(void (T::*set)(int))
 
 int alpha_source(const S& state, const T& layer)
 {
-    const int index =
-        layer.alpha_source_id == 0 ? state.layer_count() : state.layer_index_by_id(layer.alpha_source_id);
+    const int index = state.alpha_source_of(layer);
     return index < state.layer_count() ? index + 1 : 0;
 }
 

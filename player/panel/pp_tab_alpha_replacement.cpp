@@ -41,7 +41,7 @@ class ui_layer_chooser final : public ui_basic_chooser
 bool has_alpha_source(const jiv::state& document)
 {
     const track_info* const layer = document.selected_layer();
-    return layer && document.layer_index_by_id(layer->alpha_source_id) < document.layer_count();
+    return layer && document.alpha_source_of(*layer) < document.layer_count();
 }
 
 bool has_second_alpha_channel(const jiv::state& document)

@@ -63,12 +63,6 @@ std::vector<shown_layer> shown_layers(const jiv::state& document)
     return shown;
 }
 
-int alpha_source_of(const jiv::state& document, int index)
-{
-    const int id = document.layer_at(index).alpha_source_id;
-    return id == 0 ? document.layer_count() : document.layer_index_by_id(id);
-}
-
 // --- Frames
 
 // Gets the frames of all layers that are shown or lend their alpha. `places` tells where each layer's recipe
@@ -93,7 +87,7 @@ frame_list::frame_list(jiv::state& document, const composition_context& context)
     const std::vector<int> needed = needed_layers(document);
     for (std::size_t i = 0; i < needed.size(); ++i) {
         places[static_cast<std::size_t>(needed[i])] = static_cast<int>(i);
-        const int source = alpha_source_of(document, needed[i]);
+        const int source = document.alpha_source_of(document.layer_at(needed[i]));
         if (source < document.layer_count()) lenders[static_cast<std::size_t>(source)] = true;
     }
     for (const int index : needed)
@@ -110,7 +104,7 @@ frame_recipe frame_list::recipe_of(jiv::state& document, int index, const compos
     recipe.invert_color = layer.invert_color && layer.source_type != ti_source_type::adjustment;
     recipe.invert_alpha = layer.invert_alpha;
 
-    const int source = alpha_source_of(document, index);
+    const int source = document.alpha_source_of(layer);
     const bool borrows = source < document.layer_count();
     const bool needs_planes = borrows || lenders[static_cast<std::size_t>(index)];
     const img::image* const decoded = needs_planes ? nullptr : layer.decoded_frame_at(context);
@@ -235,7 +229,7 @@ std::vector<int> needed_layers(const jiv::state& document)
     for (const shown_layer& layer : shown_layers(document)) {
         int index = layer.index;
         while (index < document.layer_count() && needed.insert(index).second)
-            index = alpha_source_of(document, index);
+            index = document.alpha_source_of(document.layer_at(index));
     }
     return {needed.begin(), needed.end()};
 }
