@@ -3,6 +3,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 // A popup menu as data. The shell shows it and runs the action of the entry that is chosen.
@@ -16,6 +17,12 @@ struct menu_entry {
     std::string command = {}; // instead of all the above: what the command's own entry shows and does
 };
 using popup_menu = std::vector<menu_entry>;
+
+// One round mark among the entries of a group.
+inline menu_entry menu_choice(std::u16string text, int group, bool chosen, std::function<void()> action)
+{
+    return {.text = std::move(text), .action = std::move(action), .checked = chosen, .group = group};
+}
 
 // A menu of nothing but commands, by their names; "-" is a separator.
 using command_menu = std::vector<std::string>;

@@ -12,14 +12,6 @@ namespace {
 
 using enum state::back_color_type;
 
-const menu_entry separator{};
-
-// One round mark among the entries of a group.
-menu_entry choice(std::u16string text, int group, bool chosen, std::function<void()> action)
-{
-    return {.text = std::move(text), .action = std::move(action), .checked = chosen, .group = group};
-}
-
 constexpr const char* view_keys[] = {
     "view_b_grayscale", "view_b_color", "view_b_hidden", "view_g_grayscale", "view_g_color", "view_g_hidden",
     "view_r_grayscale", "view_r_color", "view_r_hidden", "view_rgb",         "view_alpha",   "view_luma",
@@ -54,9 +46,10 @@ void state::show_channel_menu()
 {
     popup_menu menu;
     for (int i = 0; i < 12; i++) {
-        if (i > 0 && i % 3 == 0) menu.push_back(separator);
+        if (i > 0 && i % 3 == 0) menu.push_back({});
         const auto kind = static_cast<view_type>(i);
-        menu.push_back(choice(translate(view_keys[i]), 1, view_ == kind, [this, kind] { view_ = kind; }));
+        menu.push_back(
+            menu_choice(translate(view_keys[i]), 1, view_ == kind, [this, kind] { view_ = kind; }));
     }
     shell.show_menu(menu);
 }
@@ -66,8 +59,8 @@ void state::show_cache_resolution_menu()
     popup_menu menu;
     for (int i = 0; i < 3; i++) {
         const auto kind = static_cast<cache_resolution_type>(i);
-        menu.push_back(choice(translate(resolution_keys[i]), 1, resolution_ == kind,
-                              [this, kind] { set_cache_resolution(kind); }));
+        menu.push_back(menu_choice(translate(resolution_keys[i]), 1, resolution_ == kind,
+                                   [this, kind] { set_cache_resolution(kind); }));
     }
     shell.show_menu(menu);
 }
@@ -77,9 +70,9 @@ void state::show_back_color_menu()
     popup_menu menu;
     for (int i = 0; i <= static_cast<int>(custom); i++) {
         const auto kind = static_cast<back_color_type>(i);
-        menu.push_back(choice(translate(back_color_keys[i]), 1, back_color_ == kind,
-                              [this, kind] { back_color_ = kind; }));
-        if (kind == black || kind == white || kind == transparent) menu.push_back(separator);
+        menu.push_back(menu_choice(translate(back_color_keys[i]), 1, back_color_ == kind,
+                                   [this, kind] { back_color_ = kind; }));
+        if (kind == black || kind == white || kind == transparent) menu.push_back({});
     }
     if (back_color_ == custom) {
         menu.back().text += u"...";
@@ -93,7 +86,7 @@ void state::show_back_color_menu()
 
     lib::color copied;
     const bool can_paste = shell.clipboard_color(copied);
-    menu.push_back(separator);
+    menu.push_back({});
     menu.push_back({.text = translate("back_color_paste_color"),
                     .action = [this, copied] { set_back_color_value(copied); },
                     .enabled = can_paste});
@@ -102,7 +95,7 @@ void state::show_back_color_menu()
     std::u16string described = translate(back_color_keys[static_cast<int>(back_color_)]);
     if (back_color_ == custom)
         described = format_message(u"({1} {2} {3})", int{color.red}, int{color.green}, int{color.blue});
-    menu.push_back(separator);
+    menu.push_back({});
     menu.push_back({.text = format_message(translate("back_color_set_as_default"), described),
                     .action = [this, color] { set_default_back_color(back_color_, color); }});
     shell.show_menu(menu);
@@ -113,16 +106,16 @@ void state::show_mask_menu()
     popup_menu menu;
     for (int i = 0; i < 3; i++) {
         const auto kind = static_cast<safe_area_type_t>(i);
-        menu.push_back(choice(translate(safe_area_keys[i]), 1, safe_area() == kind,
-                              [this, kind] { set_safe_area(kind); }));
+        menu.push_back(menu_choice(translate(safe_area_keys[i]), 1, safe_area() == kind,
+                                   [this, kind] { set_safe_area(kind); }));
     }
-    menu.push_back(separator);
+    menu.push_back({});
     for (int i = 0; i < 4; i++) {
         const auto kind = static_cast<mask_type_t>(i);
-        menu.push_back(
-            choice(translate(mask_keys[i]), 2, mask_type() == kind, [this, kind] { set_mask_type(kind); }));
+        menu.push_back(menu_choice(translate(mask_keys[i]), 2, mask_type() == kind,
+                                   [this, kind] { set_mask_type(kind); }));
     }
-    menu.push_back(separator);
+    menu.push_back({});
     menu.push_back({.text = translate("mask_transforms_enabled"),
                     .action = [this] { mask_transforms_enabled_ = !mask_transforms_enabled_; },
                     .checked = mask_transforms_enabled_});
@@ -131,19 +124,19 @@ void state::show_mask_menu()
     if (const track_info* const layer = selected_layer())
         layer_size = layer->scaled_size(1, 1, resolution_, disable_caching_);
     const auto add_size = [&](std::u16string text, size wanted, int group, bool chosen) {
-        menu.push_back(choice(std::move(text), group, chosen,
-                              [this, wanted] { set_mask_size(wanted.width, wanted.height); }));
+        menu.push_back(menu_choice(std::move(text), group, chosen,
+                                   [this, wanted] { set_mask_size(wanted.width, wanted.height); }));
     };
 
-    menu.push_back(separator);
+    menu.push_back({});
     for (const size preset : mask_presets)
         add_size(format_message(translate("pv_mask_preset"), preset.width, preset.height), preset, 3,
                  preset == mask_size_ && preset != layer_size);
     if (layer_size.width > 0 && layer_size.height > 0) {
-        menu.push_back(separator);
+        menu.push_back({});
         add_size(format_message(translate("pv_mask_layer"), layer_size.width, layer_size.height), layer_size,
                  3, layer_size == mask_size_);
-        menu.push_back(separator);
+        menu.push_back({});
         for (const double ratio : mask_ratios) {
             const size cut = cut_to_ratio(layer_size, ratio);
             add_size(format_message(translate("pv_mask_layer2"), cut.width, cut.height, ratio), cut, 3,

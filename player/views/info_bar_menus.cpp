@@ -16,14 +16,6 @@ namespace {
 
 using jiv::state;
 
-const menu_entry separator{};
-
-// One round mark among those of a menu.
-menu_entry choice(std::u16string text, bool chosen, std::function<void()> action)
-{
-    return {.text = std::move(text), .action = std::move(action), .checked = chosen, .group = 1};
-}
-
 std::u16string percent(int value)
 {
     return utf8_to_wide(std::to_string(value) + "%");
@@ -66,9 +58,10 @@ constexpr television televisions[] = {
 void show_frame_drop_menu(state& document)
 {
     const bool drops = document.can_drop_frames();
-    jiv::shell.show_menu(
-        {choice(translate("pv_fps_can_drop_frames"), drops, [&] { document.can_drop_frames_ = true; }),
-         choice(translate("pv_fps_cannot_drop_frames"), !drops, [&] { document.can_drop_frames_ = false; })});
+    jiv::shell.show_menu({menu_choice(translate("pv_fps_can_drop_frames"), 1, drops,
+                                      [&] { document.can_drop_frames_ = true; }),
+                          menu_choice(translate("pv_fps_cannot_drop_frames"), 1, !drops,
+                                      [&] { document.can_drop_frames_ = false; })});
 }
 
 void show_memory_menu(state& document)
@@ -77,8 +70,8 @@ void show_memory_menu(state& document)
     popup_menu menu;
     for (int i = 0; i < 5; ++i) {
         const int free = 10 * (i + 1);
-        menu.push_back(choice(percent(free), free == preload_free_memory_percent(),
-                              [&document, i] { document.set_memory_preset(i); }));
+        menu.push_back(menu_choice(percent(free), 1, free == preload_free_memory_percent(),
+                                   [&document, i] { document.set_memory_preset(i); }));
     }
     jiv::shell.show_menu(menu);
 }
@@ -88,15 +81,15 @@ void show_zoom_menu(state& document)
     popup_menu menu;
     for (const int zoom : {25, 50, 100, 200, 400}) {
         const double factor = zoom / 100.0;
-        menu.push_back(choice(percent(zoom), document.zoom() == factor,
-                              [&document, factor] { document.set_zoom(factor); }));
+        menu.push_back(menu_choice(percent(zoom), 1, document.zoom() == factor,
+                                   [&document, factor] { document.set_zoom(factor); }));
         menu.back().key = key_for_command("zoom=" + std::to_string(zoom));
     }
-    menu.push_back(separator);
+    menu.push_back({});
     menu.push_back({translate("pv_zcm_fit_window"), fit_zoom_to_window});
     menu.push_back({translate("pv_zcm_fit_mask"), fit_zoom_to_mask});
     for (std::size_t i = 0; i < std::size(televisions); ++i) {
-        if (i % 2 == 0) menu.push_back(separator);
+        if (i % 2 == 0) menu.push_back({});
         const television& shown = televisions[i];
         menu.push_back({translate(shown.key), [&] {
                             document.set_zoom(shown.zoom);
@@ -114,13 +107,13 @@ bool show_aspect_menu(double& aspect, int width, int height, state& document)
     for (const double value : aspects) {
         char text[16];
         std::snprintf(text, sizeof text, "%.3f", value);
-        menu.push_back(choice(utf8_to_wide(text), std::abs(value - aspect) < 0.001, [&, value] {
+        menu.push_back(menu_choice(utf8_to_wide(text), 1, std::abs(value - aspect) < 0.001, [&, value] {
             aspect = value;
             chosen = true;
         }));
     }
     if (width > 0 && height > 0) {
-        menu.push_back(separator);
+        menu.push_back({});
         menu.push_back({format_message(translate("pvm_set_default_aspect"), aspect, width, height),
                         [&] { document.set_default_aspect(width, height, aspect); }});
     }
@@ -132,8 +125,8 @@ void show_counter_menu(state::counter_type_t& counter)
 {
     popup_menu menu;
     for (const counter_name& name : counter_names)
-        menu.push_back(choice(translate(name.key), counter == name.kind,
-                              [&counter, kind = name.kind] { counter = kind; }));
+        menu.push_back(menu_choice(translate(name.key), 1, counter == name.kind,
+                                   [&counter, kind = name.kind] { counter = kind; }));
     jiv::shell.show_menu(menu);
 }
 

@@ -150,14 +150,12 @@ std::u16string timeline_area::hint(ui::point)
 void timeline_area::show_frame_base_menu()
 {
     const int present = document_.frame_base();
-    const auto choice = [&](const char* key, int base) {
-        return menu_entry{.text = translate(key),
-                          .action = [this, base] { document_.set_frame_base(base); },
-                          .checked = present == base,
-                          .group = 1};
+    const auto begins_with = [&](int base, const char* key) {
+        return menu_choice(translate(key), 1, present == base,
+                           [this, base] { document_.set_frame_base(base); });
     };
-    jiv::shell.show_menu({choice("frame_base_0", 0),
-                          choice("frame_base_1", 1),
+    jiv::shell.show_menu({begins_with(0, "frame_base_0"),
+                          begins_with(1, "frame_base_1"),
                           {},
                           {format_message(translate("frame_base_set_as_default"), present),
                            [this, present] { document_.set_default_frame_base(present); }}});

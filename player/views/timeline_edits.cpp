@@ -109,10 +109,8 @@ popup_menu tm_fps_edit::menu()
 {
     popup_menu menu;
     for (const int rate : {2398, 2400, 2500, 2997, 3000, 5000, 5994, 6000})
-        menu.push_back({.text = format_number("%.2f", rate / 100.0),
-                        .action = [this, rate] { document_.set_fpcs(rate); },
-                        .checked = document_.fpcs() == rate,
-                        .group = 1});
+        menu.push_back(menu_choice(format_number("%.2f", rate / 100.0), 1, document_.fpcs() == rate,
+                                   [this, rate] { document_.set_fpcs(rate); }));
     menu.push_back({});
     const int present = document_.fpcs();
     menu.push_back({format_message(translate("tm_fps_set_as_default"), present / 100.0),

@@ -21,10 +21,8 @@ popup_menu effect_menu(jiv::state& document, const track_info& layer)
         int value = 0;
         for (const char* const key : keys) {
             const auto type = static_cast<decltype(present)>(value++);
-            menu.push_back({.text = translate(key),
-                            .action = [&document, set, type] { (document.*set)(type); },
-                            .checked = type == present,
-                            .group = group});
+            menu.push_back(menu_choice(translate(key), group, type == present,
+                                       [&document, set, type] { (document.*set)(type); }));
         }
         menu.push_back({});
     };

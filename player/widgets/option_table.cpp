@@ -24,10 +24,8 @@ void add_choices(popup_menu& menu, int group, std::initializer_list<std::pair<co
                  Value current, const std::function<void(Value)>& choose)
 {
     for (const auto& [key, value] : choices)
-        menu.push_back({.text = translate(key),
-                        .action = [choose, value = value] { choose(value); },
-                        .checked = value == current,
-                        .group = group});
+        menu.push_back(
+            menu_choice(translate(key), group, value == current, [choose, value = value] { choose(value); }));
 }
 
 void show_comparison_menu(state& document)
