@@ -1,8 +1,8 @@
+#include "player/base/printed.h"
 #include "player/document/state.h"
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 
 namespace jiv {
 
@@ -11,9 +11,7 @@ namespace {
 std::string frame_text(int frame)
 {
     if (frame == -1) return "--";
-    char text[16];
-    std::snprintf(text, sizeof text, frame < 0 ? "%d" : "%04d", frame);
-    return text;
+    return printed(frame < 0 ? "%d" : "%04d", frame);
 }
 
 } // namespace

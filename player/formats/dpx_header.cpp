@@ -1,6 +1,6 @@
 #include "player/formats/dpx_header.h"
 
-#include "player/formats/printed.h"
+#include "player/base/printed.h"
 
 #include <algorithm>
 #include <array>

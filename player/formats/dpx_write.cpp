@@ -1,9 +1,9 @@
 #include "player/formats/dpx_format.h"
 #include "player/formats/film_codes.h"
 #include "player/formats/image_file.h"
-#include "player/formats/printed.h"
 
 #include "player/base/parallel.h"
+#include "player/base/printed.h"
 #include "player/image/tables.h"
 
 #include <algorithm>

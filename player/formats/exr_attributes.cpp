@@ -1,6 +1,6 @@
 #include "player/formats/exr_attributes.h"
 
-#include "player/formats/printed.h"
+#include "player/base/printed.h"
 
 #include <OpenEXR/ImfBoxAttribute.h>
 #include <OpenEXR/ImfChannelListAttribute.h>

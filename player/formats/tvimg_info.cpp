@@ -1,4 +1,4 @@
-#include "player/formats/printed.h"
+#include "player/base/printed.h"
 #include "player/formats/tvimg_file.h"
 
 #include <algorithm>

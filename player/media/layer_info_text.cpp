@@ -2,30 +2,21 @@
 
 #include "player/base/format_message.h"
 #include "player/base/messages.h"
+#include "player/base/printed.h"
 #include "player/base/text.h"
 #include "player/media/quicktime_reader.h"
 #include "player/media/shared_image.h"
 #include "player/media/wave_context.h"
 
-#include <cstdio>
-
 namespace {
-
-template <class... Values>
-std::u16string print(const char* format, Values... values)
-{
-    char text[64];
-    std::snprintf(text, sizeof text, format, values...);
-    return widen_latin1(text);
-}
 
 std::u16string picture_format(const track_info& layer, const composition_context& at)
 {
     std::u16string text;
     const std::int32_t width = layer.source_width(at.resolution, at.caching_disabled);
     const std::int32_t height = layer.source_height(at.resolution, at.caching_disabled);
-    if (width > 0 && height > 0) text += print(", %dx%d", width, height);
-    if (layer.fpcs2 != 0) text += print(", %.2f fps", layer.fpcs2 / 100.0);
+    if (width > 0 && height > 0) text += wide_printed(", %dx%d", width, height);
+    if (layer.fpcs2 != 0) text += wide_printed(", %.2f fps", layer.fpcs2 / 100.0);
     return text;
 }
 
@@ -34,10 +25,10 @@ std::u16string sound_format(const wave_context& clip)
     const wave_format format = wave_context_format(clip);
     const double duration = wave_context_duration(clip);
     const int seconds = static_cast<int>(duration);
-    return print("\n%d kHz, %d bit, ", format.rate / 1000, format.bits) +
+    return wide_printed("\n%d kHz, %d bit, ", format.rate / 1000, format.bits) +
            translate(format.channels == 1 ? "ti_wave_mono" : "ti_wave_stereo") +
-           print(", %d:%02d:%02d.%02d", seconds / 3600, seconds / 60 % 60, seconds % 60,
-                 static_cast<int>((duration - seconds) * 100));
+           wide_printed(", %d:%02d:%02d.%02d", seconds / 3600, seconds / 60 % 60, seconds % 60,
+                        static_cast<int>((duration - seconds) * 100));
 }
 
 std::u16string sound_levels(const track_info& layer)
@@ -74,7 +65,7 @@ std::u16string layer_info_text(const track_info& layer, const composition_contex
 {
     std::u16string text = utf8_to_wide(layer.name);
     if (const char* kind = source_type_info_key(layer.source_type)) text += u", " + translate(kind);
-    if (layer.frames > 1) text += print(", %d ", layer.frames) + translate("ti_frames");
+    if (layer.frames > 1) text += wide_printed(", %d ", layer.frames) + translate("ti_frames");
     if (layer.has_video() && layer.source_type != ti_source_type::adjustment)
         text += picture_format(layer, at);
     else if (layer.audio_clip && !layer.has_video())
@@ -85,7 +76,7 @@ std::u16string layer_info_text(const track_info& layer, const composition_contex
             const char letter = static_cast<char>(codec >> shift);
             letters += letter >= ' ' && letter <= '~' ? letter : '.';
         }
-        text += print(", codec: %s", letters.c_str());
+        text += wide_printed(", codec: %s", letters.c_str());
     }
     if (layer.audio_clip) text += sound_levels(layer);
     if (layer.shmem_source) text += renderer_details(*layer.shmem_source);

@@ -1,5 +1,6 @@
 #include "player/shell/pixel_readout.h"
 
+#include "player/base/printed.h"
 #include "player/document/shell_services.h"
 #include "player/image/text_drawing.h"
 #include "player/shell/main_window.h"
@@ -7,7 +8,6 @@
 #include "player/widgets/window_layout.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <cstdlib>
 
 namespace {
@@ -35,19 +35,11 @@ hsv hsv_of(const img::color_fp& c)
     return result;
 }
 
-template <class... Values>
-std::u16string format(const char* pattern, Values... values)
-{
-    char text[256];
-    const int length = std::snprintf(text, sizeof text, pattern, values...);
-    return {text, text + std::clamp<int>(length, 0, sizeof text - 1)};
-}
-
 std::u16string place_text(ui::point at)
 {
     constexpr int most = 99998; // more digits don't fit
     const bool fits = std::abs(at.x) <= most && std::abs(at.y) <= most;
-    return fits ? format("X , Y  [ %d , %d ]", at.x, at.y) : u"X , Y  [ ... ]";
+    return fits ? wide_printed("X , Y  [ %d , %d ]", at.x, at.y) : u"X , Y  [ ... ]";
 }
 
 } // namespace
@@ -68,11 +60,12 @@ void draw_pixel_values(img::image& window, ui::point bottom_centre)
     draw(20, place_text(window_point_to_composition(pointer)), text_color);
     if (room <= 275 * s) return;
     const img::color_fp color = areas().preview.color_at(pointer);
-    draw(150, format("%.3f", color.red), {255, 241, 70, 62});
-    draw(185, format("%.3f", color.green), {255, 72, 237, 85});
-    draw(220, format("%.3f", color.blue), {255, 63, 169, 247});
-    draw(255, format("%.3f", color.alpha), text_color);
+    draw(150, wide_printed("%.3f", color.red), {255, 241, 70, 62});
+    draw(185, wide_printed("%.3f", color.green), {255, 72, 237, 85});
+    draw(220, wide_printed("%.3f", color.blue), {255, 63, 169, 247});
+    draw(255, wide_printed("%.3f", color.alpha), text_color);
     if (room <= 440 * s) return;
     const hsv values = hsv_of(color);
-    draw(295, format("H: %.1f  S: %.3f  V: %.3f", values.hue, values.saturation, values.value), text_color);
+    draw(295, wide_printed("H: %.1f  S: %.3f  V: %.3f", values.hue, values.saturation, values.value),
+         text_color);
 }

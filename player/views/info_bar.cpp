@@ -2,6 +2,7 @@
 
 #include "player/base/memory_load.h"
 #include "player/base/messages.h"
+#include "player/base/printed.h"
 #include "player/base/text.h"
 #include "player/document/shell_services.h"
 #include "player/views/preview_area.h"
@@ -13,7 +14,6 @@
 #include <array>
 #include <charconv>
 #include <chrono>
-#include <cstdio>
 
 namespace {
 
@@ -21,29 +21,21 @@ using jiv::state;
 
 constexpr lib::color counter_color{255, 255, 255, 255};
 
-template <class... Values>
-std::u16string printed(const char* format, Values... values)
-{
-    char text[64];
-    std::snprintf(text, sizeof text, format, values...);
-    return utf8_to_wide(text);
-}
-
 std::u16string layer_size_text(const state& document)
 {
     const track_info* const layer = document.selected_layer();
     if (!layer) return {};
     const auto resolution = document.cache_resolution();
     const bool caching_off = document.caching_disabled();
-    return printed("%dx%d", layer->source_width(resolution, caching_off),
-                   layer->source_height(resolution, caching_off));
+    return wide_printed("%dx%d", layer->source_width(resolution, caching_off),
+                        layer->source_height(resolution, caching_off));
 }
 
 std::u16string mask_size_text(const state& document)
 {
     const state::size mask = document.mask_size(), shown = document.effective_mask_size();
-    return mask == shown ? printed("%dx%d", mask.width, mask.height)
-                         : printed("%dx%d (%dx%d)", mask.width, mask.height, shown.width, shown.height);
+    return mask == shown ? wide_printed("%dx%d", mask.width, mask.height)
+                         : wide_printed("%dx%d (%dx%d)", mask.width, mask.height, shown.width, shown.height);
 }
 
 std::u16string counter_text(const std::string& counter)
@@ -86,7 +78,7 @@ class frame_rate
 
 std::u16string frame_rate_text(const state& document, int rate)
 {
-    return printed("%d.%02d%s fps", rate / 100, rate % 100, document.can_drop_frames() ? "*" : "");
+    return wide_printed("%d.%02d%s fps", rate / 100, rate % 100, document.can_drop_frames() ? "*" : "");
 }
 
 } // namespace
@@ -204,7 +196,10 @@ std::vector<std::shared_ptr<ui_object>> make_infospots(preview_area& area,
          .icon = "small_icon_volume.tga",
          .from = 22,
          .to = 54,
-         .text = [&] { return jiv::shell.sound_output_is_open() ? printed("%d", document.volume()) : u"--"; },
+         .text =
+             [&] {
+                 return jiv::shell.sound_output_is_open() ? wide_printed("%d", document.volume()) : u"--";
+             },
          .left_click =
              [](bool double_click) {
                  if (double_click) jiv::shell.open_sound_output(!jiv::shell.sound_output_is_open());
@@ -224,13 +219,13 @@ std::vector<std::shared_ptr<ui_object>> make_infospots(preview_area& area,
          .icon = "small_icon_ram.tga",
          .from = 152,
          .to = 190,
-         .text = [] { return printed("%d%%", 100 - memory_load_percent()); },
+         .text = [] { return wide_printed("%d%%", 100 - memory_load_percent()); },
          .right_click = [&] { show_memory_menu(document); }},
         {.key = "pv_zoom",
          .icon = "small_icon_zoom.tga",
          .from = 218,
          .to = 275,
-         .text = [&] { return printed("%d%%", math::nearest(document.zoom() * 100)); },
+         .text = [&] { return wide_printed("%d%%", math::nearest(document.zoom() * 100)); },
          .left_click =
              [](bool double_click) {
                  if (double_click) fit_zoom_to_window();
@@ -242,7 +237,7 @@ std::vector<std::shared_ptr<ui_object>> make_infospots(preview_area& area,
          .icon = "small_icon_aspect.tga",
          .from = 308,
          .to = 355,
-         .text = [&] { return printed("%.3f", document.aspect()); },
+         .text = [&] { return wide_printed("%.3f", document.aspect()); },
          .left_click = [&](bool) { document.aspect_enabled_ = !document.aspect_enabled_; },
          .right_click =
              [&] {

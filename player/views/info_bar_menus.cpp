@@ -2,14 +2,13 @@
 
 #include "player/base/format_message.h"
 #include "player/base/messages.h"
-#include "player/base/text.h"
+#include "player/base/printed.h"
 #include "player/commands/key_bindings.h"
 #include "player/document/shell_services.h"
 #include "player/media/frame_cache.h"
 #include "player/widgets/window_layout.h"
 
 #include <cmath>
-#include <cstdio>
 #include <iterator>
 
 namespace {
@@ -18,7 +17,7 @@ using jiv::state;
 
 std::u16string percent(int value)
 {
-    return utf8_to_wide(std::to_string(value) + "%");
+    return wide_printed("%d%%", value);
 }
 
 using enum state::counter_type_t;
@@ -105,12 +104,11 @@ bool show_aspect_menu(double& aspect, int width, int height, state& document)
     bool chosen = false;
     popup_menu menu;
     for (const double value : aspects) {
-        char text[16];
-        std::snprintf(text, sizeof text, "%.3f", value);
-        menu.push_back(menu_choice(utf8_to_wide(text), 1, std::abs(value - aspect) < 0.001, [&, value] {
-            aspect = value;
-            chosen = true;
-        }));
+        menu.push_back(
+            menu_choice(wide_printed("%.3f", value), 1, std::abs(value - aspect) < 0.001, [&, value] {
+                aspect = value;
+                chosen = true;
+            }));
     }
     if (width > 0 && height > 0) {
         menu.push_back({});

@@ -1,5 +1,6 @@
 #include "player/views/preview_overlays.h"
 
+#include "player/base/printed.h"
 #include "player/base/text.h"
 #include "player/document/shell_services.h"
 #include "player/image/compositing.h"
@@ -9,8 +10,6 @@
 #include "player/views/tooltip.h"
 #include "player/widgets/scaled.h"
 #include "player/widgets/ui_object.h"
-
-#include <cstdio>
 
 namespace views {
 
@@ -41,14 +40,6 @@ point origin_of(const img::image& window, int width, const jiv::state& document)
 point mask_middle(const img::image& window, int width, const jiv::state& document)
 {
     return document.mask_transforms_enabled() ? origin_of(window, width, document) : middle_of(window, width);
-}
-
-template <class... Values>
-std::string printed(const char* format, Values... values)
-{
-    char text[64];
-    std::snprintf(text, sizeof text, format, values...);
-    return text;
 }
 
 // A cross with gaps beside its middle, its arms `near` to `far` from there.

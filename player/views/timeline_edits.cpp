@@ -2,6 +2,7 @@
 
 #include "player/base/format_message.h"
 #include "player/base/messages.h"
+#include "player/base/printed.h"
 #include "player/document/shell_services.h"
 #include "player/image/compositing.h"
 #include "player/image/text_drawing.h"
@@ -12,7 +13,6 @@
 #include "player/widgets/ui_object.h"
 #include "utility/ascii.h"
 
-#include <cstdio>
 #include <cstdlib>
 
 math::rect<int> tm_edit_base::box_around(ui::point centre)
@@ -90,9 +90,7 @@ std::u16string tm_fps_edit::hint(ui::point)
 
 std::string tm_fps_edit::value_text() const
 {
-    char text[32];
-    std::snprintf(text, sizeof text, "%d.%02d", document_.fpcs() / 100, document_.fpcs() % 100);
-    return text;
+    return printed("%d.%02d", document_.fpcs() / 100, document_.fpcs() % 100);
 }
 
 void tm_fps_edit::commit_text(const std::u16string& typed)

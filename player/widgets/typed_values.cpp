@@ -1,5 +1,6 @@
 #include "player/widgets/typed_values.h"
 
+#include "player/base/printed.h"
 #include "player/base/text.h"
 
 #include <cmath>
@@ -55,7 +56,5 @@ std::u16string format_number(const char* format, double value)
 
 std::u16string color_text(lib::color color)
 {
-    char text[16];
-    std::snprintf(text, sizeof text, "%d %d %d", color.red, color.green, color.blue);
-    return utf8_to_wide(text);
+    return wide_printed("%d %d %d", color.red, color.green, color.blue);
 }
