@@ -67,10 +67,17 @@ std::string layer_record::file_frame_number(const composition_context& at) const
     return frame < 0 ? std::string() : trailing_digits(frame_source_name(frame));
 }
 
+// With the layer that was chosen from a file of several.
+static std::string with_image_layer(const layer_record& record, const std::string& name)
+{
+    const bool has_layers =
+        record.source_type == ti_source_type::image || record.source_type == ti_source_type::sequence;
+    return has_layers && record.layer.key != 0 ? name + " [" + record.layer.name + "]" : name;
+}
+
 std::string layer_record::display_name() const
 {
-    const bool has_layers = source_type == ti_source_type::image || source_type == ti_source_type::sequence;
-    return has_layers && layer.key != 0 ? name + " [" + layer.name + "]" : name;
+    return with_image_layer(*this, name);
 }
 
 static std::u16string shared_label(const layer_record& layer)
@@ -89,16 +96,14 @@ static std::u16string shared_label(const layer_record& layer)
 
 std::u16string layer_record::label_at(double time) const
 {
-    std::string label = name;
     if (shmem_source) return shared_label(*this);
+    std::string shown = name;
     if (source_type == ti_source_type::sequence) {
-        const auto frame =
-            static_cast<std::size_t>(source_frame_index_at(time)); // far beyond all names if -1
-        if (frame < names->size())
-            label = path_filename(strip_trailing_separator(path)) + "/" + (*names)[frame];
+        const std::int32_t frame = source_frame_index_at(time);
+        if (frame >= 0 && frame < std::ssize(*names))
+            shown = path_filename(strip_trailing_separator(path)) + "/" + (*names)[frame];
     }
-    const bool has_layers = source_type == ti_source_type::image || source_type == ti_source_type::sequence;
-    if (has_layers && layer.key != 0) label += " [" + layer.name + "]";
+    std::string label = with_image_layer(*this, shown);
     if (const char* letters = channel_letters(channels); *letters) label += std::string(" [") + letters + "]";
     if (versions.size() > 1) label += " [" + version + "]";
     return utf8_to_wide(label);
