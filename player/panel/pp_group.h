@@ -22,9 +22,9 @@ struct bound_value {
     std::function<void(Value)> set;
 };
 
-// The contents of a section of the property panel. A tab's constructor is its table: each line adds a
-// control, from top to bottom, and begins with how far its middle lies below the one before, in pixels at 96
-// dpi.
+// The contents of a section of the property panel. A tab's constructor is its table: each line adds a control
+// or a group of them, from top to bottom. Controls begin with how far their middle lies below the one before,
+// in pixels at 96 dpi.
 //
 //   add_label(12, "panel.color_mode");
 //   add_chooser(20, of_layer<int>(&track_info::blend_type), {{0, "blend_normal"}, {1, "blend_add"}});

@@ -34,6 +34,9 @@ void show_text_menu(jiv::state& document)
                            }}});
 }
 
+constexpr lib::color black{255, 0, 0, 0};
+constexpr int outline_alpha = 255, shadow_alpha = 128; // while they are on
+
 lib::color with_alpha(lib::color color, int alpha)
 {
     color.alpha = static_cast<std::uint8_t>(alpha);
@@ -42,49 +45,61 @@ lib::color with_alpha(lib::color color, int alpha)
 
 } // namespace
 
+template <class Value>
+bound_value<Value> pp_tab_text::attribute(Value text_style::*member, void (track_info::*set)(Value),
+                                          Value none) const
+{
+    return of_layer<Value>([member](const track_info& layer) { return layer.text_attr.*member; }, set, none);
+}
+
+bound_value<bool> pp_tab_text::has_color(lib::color text_style::*member, void (track_info::*set)(lib::color),
+                                         int alpha_when_on) const
+{
+    return of_layer<bool>([member](const track_info& layer) { return (layer.text_attr.*member).alpha != 0; },
+                          [=](track_info& layer, bool on) {
+                              (layer.*set)(with_alpha(layer.text_attr.*member, on ? alpha_when_on : 0));
+                          });
+}
+
 pp_tab_text::pp_tab_text(jiv::state& document) : pp_group(document)
 {
     enabled = layer_is([](const track_info& layer) { return layer.source_type == ti_source_type::text; });
-    const auto attribute = [&]<class Value>(Value text_style::*member, void (track_info::*set)(Value),
-                                            Value none = {}) {
-        return of_layer<Value>([member](const track_info& layer) { return layer.text_attr.*member; }, set,
-                               none);
-    };
-    constexpr lib::color black{255, 0, 0, 0};
-    constexpr int outline = 255, shadow = 128; // their alpha while they are on
-    // Outline and shadow are off when their alpha is 0.
-    const auto has_color = [&](lib::color text_style::*member, void (track_info::*set)(lib::color),
-                               int alpha) {
-        return of_layer<bool>(
-            [member](const track_info& layer) { return (layer.text_attr.*member).alpha != 0; },
-            [member, set, alpha](track_info& layer, bool on) {
-                (layer.*set)(with_alpha(layer.text_attr.*member, on ? alpha : 0));
-            });
-    };
-
-    add_label(12, "pp_tab_text.text");
-    const auto text = add_text_field(20, of_layer<std::u16string>(&track_info::text, &track_info::set_text));
-    text->set_hint("pp_tab_text.text_hint");
-    text->set_max_chars(14);
-    text->set_context_menu_fn([&] { show_text_menu(document); });
-
+    add_text();
     add_label(24, "pp_tab_text.align");
     add_chooser(20, attribute(&text_style::align_x, &track_info::set_text_align_x),
                 {{0, "align_x_left"}, {1, "align_x_center"}, {2, "align_x_right"}});
     add_chooser(24, attribute(&text_style::align_y, &track_info::set_text_align_y),
                 {{0, "align_y_top"}, {1, "align_y_middle"}, {2, "align_y_bottom"}});
+    add_font();
+    add_outline();
+    add_shadow();
+    add_background();
+    end(20);
+}
 
+// Without the dialogs, text and font are typed into their fields.
+
+void pp_tab_text::add_text()
+{
+    add_label(12, "pp_tab_text.text");
+    const auto field = add_text_field(20, of_layer<std::u16string>(&track_info::text, &track_info::set_text));
+    field->set_hint("pp_tab_text.text_hint");
+    field->set_max_chars(14);
+    field->set_context_menu_fn([this] { show_text_menu(document_); });
+    if (jiv::shell.edit_text) field->set_double_click_fn([this] { edit_selected_text_layer(document_); });
+}
+
+void pp_tab_text::add_font()
+{
     add_label(24, "pp_tab_text.font");
-    const auto font = add_text_field(
+    const auto field = add_text_field(
         20,
         of_layer<std::u16string>(
             [](const track_info& layer) { return utf8_to_wide(layer.text_attr.font); },
             [](track_info& layer, const std::u16string& name) { layer.set_text_font(wide_to_utf8(name)); }));
-    font->set_hint("pp_tab_text.font_hint");
-    font->set_context_menu_fn([] {});
-    // Without the dialogs, text and font are typed into their fields.
-    if (jiv::shell.edit_text) text->set_double_click_fn([&] { edit_selected_text_layer(document); });
-    if (jiv::shell.choose_font) font->set_double_click_fn([&] { choose_font(document); });
+    field->set_hint("pp_tab_text.font_hint");
+    field->set_context_menu_fn([] {});
+    if (jiv::shell.choose_font) field->set_double_click_fn([this] { choose_font(document_); });
     add_number(
         24,
         of_layer<double>([](const track_info& layer) { return layer.text_attr.size; },
@@ -94,47 +109,56 @@ pp_tab_text::pp_tab_text(jiv::state& document) : pp_group(document)
     add_check_box(0, "pp_tab_text.italic", attribute(&text_style::italic, &track_info::set_text_italic), 0);
     add_color_row(24, attribute(&text_style::color, &track_info::set_text_color, black),
                   {255, 255, 255, 255});
+}
 
+void pp_tab_text::add_outline()
+{
+    const auto set = [](track_info& layer, lib::color color) {
+        layer.set_text_outline_color(with_alpha(color, outline_alpha));
+    };
     add_check_box(28, "pp_tab_text.outline",
-                  has_color(&text_style::outline_color, &track_info::set_text_outline_color, outline));
+                  has_color(&text_style::outline_color, &track_info::set_text_outline_color, outline_alpha));
     add_color_row(20,
                   of_layer<lib::color>([](const track_info& layer) { return layer.text_attr.outline_color; },
-                                       [](track_info& layer, lib::color color) {
-                                           layer.set_text_outline_color(with_alpha(color, outline));
-                                       },
-                                       black),
+                                       set, black),
                   black);
+}
 
+void pp_tab_text::add_shadow()
+{
+    const auto set = [](track_info& layer, lib::color color) {
+        layer.set_text_shadow_color(with_alpha(color, shadow_alpha));
+    };
     add_check_box(28, "pp_tab_text.shadow",
-                  has_color(&text_style::shadow_color, &track_info::set_text_shadow_color, shadow));
+                  has_color(&text_style::shadow_color, &track_info::set_text_shadow_color, shadow_alpha));
     add_color_row(20,
                   of_layer<lib::color>(
                       [](const track_info& layer) { return with_alpha(layer.text_attr.shadow_color, 255); },
-                      [](track_info& layer, lib::color color) {
-                          layer.set_text_shadow_color(with_alpha(color, shadow));
-                      },
-                      black),
+                      set, black),
                   black);
+}
 
+void pp_tab_text::add_background()
+{
+    const auto set_color = [](track_info& layer, lib::color color) {
+        layer.set_text_back_color(with_alpha(color, layer.text_attr.back_color.alpha));
+    };
+    const auto set_opacity = [](track_info& layer, double percent) {
+        const int alpha = std::clamp(math::nearest(percent * 255 / 100), 0, 255);
+        layer.set_text_back_color(with_alpha(layer.text_attr.back_color, alpha));
+    };
     add_check_box(28, "pp_tab_text.background",
                   attribute(&text_style::has_back_color, &track_info::set_has_text_back_color));
     add_color_row(20,
                   of_layer<lib::color>(
                       [](const track_info& layer) { return with_alpha(layer.text_attr.back_color, 255); },
-                      [](track_info& layer, lib::color color) {
-                          layer.set_text_back_color(with_alpha(color, layer.text_attr.back_color.alpha));
-                      },
-                      black),
+                      set_color, black),
                   {128, 0, 0, 0});
     add_number(24,
                of_layer<double>(
                    [](const track_info& layer) { return layer.text_attr.back_color.alpha / 255. * 100; },
-                   [](track_info& layer, double percent) {
-                       const int alpha = std::clamp(math::nearest(percent * 255 / 100), 0, 255);
-                       layer.set_text_back_color(with_alpha(layer.text_attr.back_color, alpha));
-                   }),
+                   set_opacity),
                {"%.0f%%", {0, 100}, {10, 1}, 50, "%.0f"});
     add_check_box(24, "pp_tab_text.cover_entire_layer",
                   attribute(&text_style::back_cover_layer, &track_info::set_text_back_cover_layer));
-    end(20);
 }

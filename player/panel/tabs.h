@@ -46,6 +46,24 @@ class pp_tab_placement final : public pp_group
 {
   public:
     explicit pp_tab_placement(jiv::state& document);
+
+  private:
+    struct axis {
+        const char16_t* label;
+        bound_value<double> value;
+        std::function<double()> reset_to = {};
+    };
+    static const number pixels, lengths;
+
+    std::vector<field_ptr> add_pair(double down, const number& look, const axis& x, const axis& y);
+    void add_position();
+    void add_dimensions();
+    void add_scale();
+    void add_aspect();
+    void add_crop();
+    void add_retime();
+    bound_value<double> source_width() const;
+    bound_value<double> source_height() const;
 };
 
 // How it is laid over the layers below.
@@ -84,4 +102,18 @@ class pp_tab_text final : public pp_group
 {
   public:
     explicit pp_tab_text(jiv::state& document);
+
+  private:
+    void add_text();
+    void add_font();
+    void add_outline();
+    void add_shadow();
+    void add_background();
+
+    template <class Value>
+    bound_value<Value> attribute(Value text_style::*member, void (track_info::*set)(Value),
+                                 Value none = {}) const;
+    // Outline and shadow are off when their alpha is 0.
+    bound_value<bool> has_color(lib::color text_style::*member, void (track_info::*set)(lib::color),
+                                int alpha_when_on) const;
 };
