@@ -11,6 +11,89 @@ namespace {
 
 enum color_mode { grey = 1, rgb = 3, cmyk = 4 };
 
+struct psd_header {
+    int channels = 0;
+    std::int64_t width = 0;
+    std::int64_t height = 0;
+    std::size_t value_bytes = 1; // the first is the high one
+    int mode = rgb;
+    bool packed = false;
+
+    // Beyond alpha come masks that aren't shown.
+    int used_channels() const { return std::min(channels, mode == grey ? 2 : 4); }
+};
+
+// Leaves the file at its pixels.
+psd_header read_header(input_file& file)
+{
+    unsigned char bytes[26] = {};
+    const bool complete = file.read(bytes, sizeof bytes) == sizeof bytes;
+    if (load_big<std::uint32_t>(bytes) != 0x38425053 || load_big<std::uint16_t>(bytes + 4) != 1) // "8BPS"
+        throw io::invalid_signature(file.path());
+    if (!complete) throw io::eof_error(file.path());
+
+    psd_header header;
+    header.channels = load_big<std::uint16_t>(bytes + 12);
+    header.height = load_big<std::uint32_t>(bytes + 14);
+    header.width = load_big<std::uint32_t>(bytes + 18);
+    const int depth = load_big<std::uint16_t>(bytes + 22);
+    if (depth != 8 && depth != 16) throw io::invalid_format(file.path(), "Invalid/unsupported bit depth");
+    header.value_bytes = static_cast<std::size_t>(depth / 8);
+    header.mode = load_big<std::uint16_t>(bytes + 24);
+    const bool fits = header.mode == grey   ? header.channels > 0
+                      : header.mode == rgb  ? header.channels >= 3
+                      : header.mode == cmyk ? header.channels == 4
+                                            : false;
+    if (!fits) throw io::invalid_format(file.path(), "Unsupported variant");
+
+    for (int section = 0; section < 3; section++) // colour table, resources, layers
+        file.skip(file.big<std::uint32_t>());
+    const int compression = file.big<std::uint16_t>();
+    if (compression > 1) throw io::invalid_format(file.path(), "Unsupported compression method");
+    header.packed = compression == 1;
+    return header;
+}
+
+// One channel after the other, the high byte of each value.
+void read_channels(input_file& file, const psd_header& header, image& out)
+{
+    std::vector<unsigned char> packed;
+    if (header.packed) {
+        file.skip(2 * header.channels * header.height); // lengths of the rows
+        packed.resize(static_cast<std::size_t>(file.left()));
+        packed.resize(static_cast<std::size_t>(file.read(packed.data(), file.left())));
+    }
+    std::span<const unsigned char> rest(packed);
+    const auto width = static_cast<std::size_t>(header.width);
+    std::vector<std::uint8_t> row(width * header.value_bytes);
+
+    static constexpr int grey_planes[] = {0, 3}, color_planes[] = {2, 1, 0, 3};
+    const int used = header.used_channels();
+    for (int channel = 0; channel < used; channel++) {
+        std::uint8_t* to = out.planes[used <= 2 ? grey_planes[channel] : color_planes[channel]].data();
+        for (std::int64_t y = 0; y < header.height; y++, to += width) {
+            if (header.packed)
+                unpack_bits(rest, row);
+            else
+                file.read_or_zero(row.data(), std::ssize(row));
+            for (std::size_t x = 0; x < width; x++)
+                to[x] = row[x * header.value_bytes];
+        }
+    }
+}
+
+// Inks are stored inverted: 255 is none.
+void mix_inks(image& out)
+{
+    const std::uint8_t* black = out.planes[3].data();
+    for (std::size_t k = 0; k < 3; k++)
+        for (std::size_t i = 0; i < out.pixel_count(); i++)
+            out.planes[k][i] = mul8_table[out.planes[k][i] * 256u + black[i]];
+    out.names[3] = 0;
+    out.bits[3] = 0;
+    out.planes[3].clear();
+}
+
 class psd_fmt final : public format
 {
   public:
@@ -19,72 +102,17 @@ class psd_fmt final : public format
     void load(image& out, const std::string& path, const layer&) const override
     {
         input_file file(path);
-        unsigned char header[26] = {};
-        const bool complete = file.read(header, sizeof header) == sizeof header;
-        if (load_big<std::uint32_t>(header) != 0x38425053 ||
-            load_big<std::uint16_t>(header + 4) != 1) // "8BPS"
-            throw io::invalid_signature(path);
-        if (!complete) throw io::eof_error(path);
-        const int channels = load_big<std::uint16_t>(header + 12);
-        const std::int64_t height = load_big<std::uint32_t>(header + 14);
-        const std::int64_t width = load_big<std::uint32_t>(header + 18);
-        const int depth = load_big<std::uint16_t>(header + 22);
-        const int mode = load_big<std::uint16_t>(header + 24);
-        if (depth != 8 && depth != 16) throw io::invalid_format(path, "Invalid/unsupported bit depth");
-        if ((mode != grey && mode != rgb && mode != cmyk) || channels == 0 || (mode == rgb && channels < 3) ||
-            (mode == cmyk && channels != 4))
-            throw io::invalid_format(path, "Unsupported variant");
-        for (int section = 0; section < 3; section++) // colour table, resources, layers
-            file.skip(file.big<std::uint32_t>());
-        const int compression = file.big<std::uint16_t>();
-        if (compression > 1) throw io::invalid_format(path, "Unsupported compression method");
-
-        // Beyond alpha come masks that aren't shown.
-        const int used = std::min(channels, mode == grey ? 2 : 4);
-        check_picture_size(path, width, height, 4, 4 * file.left(), compression == 1 ? 64 : 1);
-        begin_picture(out, path,
-                      used == 1   ? "L"
-                      : used == 3 ? "BGR"
-                                  : "BGRA",
-                      8, static_cast<int>(width), static_cast<int>(height));
-
-        const std::size_t row_bytes = static_cast<std::size_t>(width * depth / 8);
-        std::vector<unsigned char> packed;
-        if (compression == 1) {
-            file.skip(2 * channels * height); // lengths of the rows
-            packed.resize(static_cast<std::size_t>(file.left()));
-            packed.resize(static_cast<std::size_t>(file.read(packed.data(), file.left())));
-        }
-        std::span<const unsigned char> rest(packed);
-        std::vector<std::uint8_t> row(row_bytes);
-        // Red, green, blue, alpha; or grey and alpha.
-        for (int channel = 0; channel < used; channel++) {
-            const int plane = used == 2 ? 3 * channel : used > 2 && channel < 3 ? 2 - channel : channel;
-            std::uint8_t* to = out.planes[static_cast<std::size_t>(plane)].data();
-            for (std::int64_t y = 0; y < height; y++, to += width) {
-                if (compression == 1)
-                    unpack_bits(rest, row);
-                else
-                    file.read_or_zero(row.data(), static_cast<std::int64_t>(row.size()));
-                const std::size_t step = static_cast<std::size_t>(depth / 8);
-                for (std::size_t x = 0; x < static_cast<std::size_t>(width); x++)
-                    to[x] = row[x * step];
-            }
-        }
-
+        const psd_header header = read_header(file);
+        const int used = header.used_channels();
+        check_picture_size(path, header.width, header.height, 4, 4 * file.left(), header.packed ? 64 : 1);
+        const char* const planes = used == 1 ? "L" : used == 3 ? "BGR" : "BGRA";
+        begin_picture(out, path, planes, 8, static_cast<int>(header.width), static_cast<int>(header.height));
+        read_channels(file, header, out);
         if (used == 2) {
             copy_plane(out.planes[1], out.planes[0]);
             copy_plane(out.planes[2], out.planes[0]);
         }
-        if (mode == cmyk) { // stored inverted: 255 is no ink
-            const std::uint8_t* black = out.planes[3].data();
-            for (std::size_t k = 0; k < 3; k++)
-                for (std::size_t i = 0; i < out.pixel_count(); i++)
-                    out.planes[k][i] = mul8_table[out.planes[k][i] * 256u + black[i]];
-            out.names[3] = 0;
-            out.bits[3] = 0;
-            out.planes[3].clear();
-        }
+        if (header.mode == cmyk) mix_inks(out);
     }
 
     void save(const image& in, const std::string& path, const export_options& options) const override

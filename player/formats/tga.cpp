@@ -11,6 +11,66 @@ namespace {
 
 enum : int { true_color = 2, grey = 3, run_length = 8 }; // image types; run-length ones are 10 and 11
 
+struct tga_header {
+    int width = 0;
+    int height = 0;
+    int depth = 0;
+    bool is_grey = false;
+    bool packed = false;
+    bool top_first = false;
+
+    std::size_t pixel_bytes() const { return static_cast<std::size_t>(depth + 7) / 8; }
+    bool has_grey_alpha() const { return is_grey && depth == 16; }
+    const char* planes() const { return depth == 8 ? "L" : depth == 32 || has_grey_alpha() ? "BGRA" : "BGR"; }
+};
+
+// Leaves the file at its pixels.
+tga_header read_header(input_file& file)
+{
+    unsigned char bytes[18];
+    file.read_exactly(bytes, sizeof bytes);
+    const int kind = bytes[2] & ~run_length;
+    if (bytes[1] != 0 || (kind != true_color && kind != grey))
+        throw io::invalid_format(file.path(), "Unsupported variant");
+
+    tga_header header;
+    header.width = load_little<std::uint16_t>(bytes + 12);
+    header.height = load_little<std::uint16_t>(bytes + 14);
+    header.depth = bytes[16];
+    header.is_grey = kind == grey;
+    header.packed = bytes[2] & run_length;
+    header.top_first = bytes[17] & 0x20;
+    file.skip(bytes[0]);
+    for (const int known : {8, 15, 16, 24, 32})
+        if (header.depth == known) return header;
+    throw io::invalid_format(file.path(), "Unsupported bit depth");
+}
+
+// Takes a row's pixels apart, into the planes from `at` on.
+void store_row(const std::vector<std::uint8_t>& row, const tga_header& header, image& out, std::size_t at)
+{
+    const auto width = static_cast<std::size_t>(header.width);
+    std::uint8_t* const blue = out.planes[0].data() + at;
+    if (header.depth == 8) {
+        std::copy(row.begin(), row.end(), blue);
+        return;
+    }
+    std::uint8_t* const green = out.planes[1].data() + at;
+    std::uint8_t* const red = out.planes[2].data() + at;
+    if (header.depth == 24) {
+        split_bgr24(row.data(), blue, green, red, width);
+    } else if (header.depth == 32) {
+        split_bgra32(row.data(), blue, green, red, out.planes[3].data() + at, width);
+    } else if (header.has_grey_alpha()) {
+        for (std::size_t x = 0; x < width; x++) {
+            blue[x] = green[x] = red[x] = row[2 * x];
+            out.planes[3][at + x] = row[2 * x + 1];
+        }
+    } else {
+        rgb555_to_planes(row.data(), blue, green, red, width);
+    }
+}
+
 // Goes through packets that needn't end where rows do.
 class packet_reader
 {
@@ -65,62 +125,25 @@ class tga_fmt final : public format
     void load(image& out, const std::string& path, const layer&) const override
     {
         input_file file(path, failure_text::call);
-        unsigned char header[18];
-        file.read_exactly(header, sizeof header);
-        const int type = header[2];
-        const int width = load_little<std::uint16_t>(header + 12);
-        const int height = load_little<std::uint16_t>(header + 14);
-        const int depth = header[16];
-        const bool top_first = header[17] & 0x20;
-        const bool packed = type & run_length;
-        if (header[1] != 0 || ((type & ~run_length) != true_color && (type & ~run_length) != grey))
-            throw io::invalid_format(path, "Unsupported variant");
-        file.skip(header[0]);
-        if (depth != 8 && depth != 15 && depth != 16 && depth != 24 && depth != 32)
-            throw io::invalid_format(path, "Unsupported bit depth");
-        const bool grey_alpha = depth == 16 && (type & ~run_length) == grey;
+        const tga_header header = read_header(file);
+        check_picture_size(path, header.width, header.height, 4, 4 * file.left(), header.packed ? 128 : 1);
+        begin_picture(out, path, header.planes(), 8, header.width, header.height);
 
-        const std::size_t pixel_bytes = static_cast<std::size_t>(depth + 7) / 8;
-        check_picture_size(path, width, height, 4, 4 * file.left(), packed ? 128 : 1);
-        begin_picture(out, path,
-                      depth == 8                  ? "L"
-                      : depth == 32 || grey_alpha ? "BGRA"
-                                                  : "BGR",
-                      8, width, height);
-        std::vector<unsigned char> data(packed ? static_cast<std::size_t>(file.left()) : 0);
-        data.resize(static_cast<std::size_t>(file.read(data.data(), static_cast<std::int64_t>(data.size()))));
+        std::vector<unsigned char> data(header.packed ? static_cast<std::size_t>(file.left()) : 0);
+        data.resize(static_cast<std::size_t>(file.read(data.data(), std::ssize(data))));
+        const std::size_t pixel_bytes = header.pixel_bytes();
+        const auto width = static_cast<std::size_t>(header.width);
         packet_reader packets(data, pixel_bytes);
-        std::vector<std::uint8_t> row(static_cast<std::size_t>(width) * pixel_bytes);
-        for (int i = 0; i < height; i++) {
-            const std::size_t w = static_cast<std::size_t>(width);
+        std::vector<std::uint8_t> row(width * pixel_bytes);
+        for (int i = 0; i < header.height; i++) {
             const std::size_t count =
-                packed
-                    ? packets.read(row.data(), w)
-                    : static_cast<std::size_t>(file.read(row.data(), static_cast<std::int64_t>(row.size()))) /
-                          pixel_bytes;
+                header.packed
+                    ? packets.read(row.data(), width)
+                    : static_cast<std::size_t>(file.read(row.data(), std::ssize(row))) / pixel_bytes;
             std::fill(row.begin() + static_cast<std::ptrdiff_t>(count * pixel_bytes), row.end(),
                       std::uint8_t{0});
-
-            const std::size_t at = w * static_cast<std::size_t>(top_first ? i : height - 1 - i);
-            std::uint8_t* blue = out.planes[0].data() + at;
-            if (depth == 8) {
-                std::copy(row.begin(), row.end(), blue);
-                continue;
-            }
-            std::uint8_t* green = out.planes[1].data() + at;
-            std::uint8_t* red = out.planes[2].data() + at;
-            if (depth == 24) {
-                split_bgr24(row.data(), blue, green, red, w);
-            } else if (depth == 32) {
-                split_bgra32(row.data(), blue, green, red, out.planes[3].data() + at, w);
-            } else if (grey_alpha) {
-                for (std::size_t x = 0; x < w; x++) {
-                    blue[x] = green[x] = red[x] = row[2 * x];
-                    out.planes[3][at + x] = row[2 * x + 1];
-                }
-            } else {
-                rgb555_to_planes(row.data(), blue, green, red, w);
-            }
+            const int y = header.top_first ? i : header.height - 1 - i;
+            store_row(row, header, out, width * static_cast<std::size_t>(y));
         }
     }
 
