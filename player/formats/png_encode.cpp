@@ -32,6 +32,7 @@ std::uint32_t filter(const std::uint8_t* row, const std::uint8_t* above, std::si
     return distance;
 }
 
+// Without branches, since no byte waits for the one before it.
 int paeth(int left, int up, int corner)
 {
     const int to_left = std::abs(up - corner), to_up = std::abs(left - corner);

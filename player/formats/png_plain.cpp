@@ -58,6 +58,7 @@ std::optional<plain_png> take_apart(std::span<unsigned char> file)
 }
 
 // The filters predict a byte from those of the pixel before, of the row above, and of the pixel before that.
+// The one in png_encode.cpp takes nearly twice as long here, where each byte waits for the one before.
 std::uint8_t paeth(int before, int above, int corner)
 {
     const int from_before = std::abs(above - corner);
