@@ -32,8 +32,7 @@ void write_frames(const scratch_folder& scratch, int frames)
     for (std::size_t k = 0; k < 3; k++)
         for (int i = 0; i < width * height; i++) {
             const double shape = std::sin(i % width * 0.004 + double(k)) * std::cos(i / width * 0.006) + 1;
-            picture.planes[k][static_cast<std::size_t>(i)] =
-                static_cast<float>(shape * 0.4 + std::rand() % 256 * 0.0005);
+            picture.planes[k][i] = static_cast<float>(shape * 0.4 + std::rand() % 256 * 0.0005);
         }
     img::save_image_fp(picture, scratch / "frame.exr");
     for (int i = 0; i < frames; i++) {

@@ -94,9 +94,9 @@ void compare(const kind& k, const std::vector<float>& pixels, const scratch_fold
 
     std::vector<img::image> frames(threads);
     std::vector<std::vector<unsigned char>> buffers(threads);
-    const auto ours = [&](int thread) { img::load_image(frames[static_cast<std::size_t>(thread)], file); };
+    const auto ours = [&](int thread) { img::load_image(frames[thread], file); };
     const auto theirs = [&](int thread) {
-        auto& buffer = buffers[static_cast<std::size_t>(thread)];
+        auto& buffer = buffers[thread];
         const auto in = OIIO::ImageInput::open(file);
         const OIIO::ImageSpec& found = in->spec();
         buffer.resize(found.image_bytes(true));

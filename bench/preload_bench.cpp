@@ -45,7 +45,7 @@ img::image_fp picture()
                                                std::cos(static_cast<float>(y) / 700);
                 const float edge = (x / 300 + y / 200) % 5 == c ? 0.15f : 0;
                 const float grain = static_cast<float>(noise >> 24) / 255 * 0.02f;
-                made.planes[static_cast<std::size_t>(c)][at] = std::clamp(slope - edge + grain, 0.0f, 1.0f);
+                made.planes[c][at] = std::clamp(slope - edge + grain, 0.0f, 1.0f);
             }
     return made;
 }

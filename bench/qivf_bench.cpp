@@ -34,7 +34,7 @@ img::qivf_frame drawn_frame(const img::qivf_header& header)
     frame.height = static_cast<int>(header.height);
     unsigned noise = 1;
     for (int c = 0; c < 3; c++) {
-        img::byte_plane& plane = frame.planes[static_cast<std::size_t>(c)];
+        img::byte_plane& plane = frame.planes[c];
         plane.resize(std::size_t{header.width} * header.height);
         std::uint8_t* to = plane.data();
         for (int y = 0; y < frame.height; y++)

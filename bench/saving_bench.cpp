@@ -35,8 +35,7 @@ void make_frame(const std::string& path, int number)
             const float slope = 0.3f + 0.25f * std::sin(static_cast<float>(x * (c + 1)) / 900) *
                                            std::cos(static_cast<float>(y) / 700);
             const float edge = (x / 300 + y / 200) % 5 == c ? 0.15f : 0;
-            frame.planes[static_cast<std::size_t>(c)][i] =
-                slope - edge + static_cast<float>(noise >> 24) / 255 * 0.02f;
+            frame.planes[c][i] = slope - edge + static_cast<float>(noise >> 24) / 255 * 0.02f;
         }
     }
     img::save_image_fp(frame, path, {}, {.compression = 3});

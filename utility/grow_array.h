@@ -30,8 +30,8 @@ class GrowArray
     int length() const { return length_; }
     int capacity() const { return static_cast<int>(storage_.size()); }
     bool empty() const { return length_ == 0; }
-    T& operator[](int index) { return storage_[static_cast<std::size_t>(index)]; }
-    const T& operator[](int index) const { return storage_[static_cast<std::size_t>(index)]; }
+    T& operator[](int index) { return storage_[index]; }
+    const T& operator[](int index) const { return storage_[index]; }
     T* begin() { return storage_.data(); }
     T* end() { return storage_.data() + length_; }
     const T* begin() const { return storage_.data(); }

@@ -103,7 +103,7 @@ std::unique_ptr<char[]> StringBuilder::makeRoom(std::int64_t added)
     }
     std::unique_ptr<char[]> larger(new char[static_cast<std::size_t>(capacity)]);
     if (length_ > 0) std::memcpy(larger.get(), buffer_, static_cast<std::size_t>(length_));
-    larger[static_cast<std::size_t>(length_)] = '\0';
+    larger[length_] = '\0';
     buffer_ = larger.get();
     capacity_ = capacity;
     owned_.swap(larger);

@@ -83,8 +83,8 @@ class PXML
     };
 
     bool has(int index) const { return index >= 0 && index < count(); }
-    const Node& node(int index) const { return nodes_[static_cast<std::size_t>(index)]; }
-    Node& node(int index) { return nodes_[static_cast<std::size_t>(index)]; }
+    const Node& node(int index) const { return nodes_[index]; }
+    Node& node(int index) { return nodes_[index]; }
     int firstChild(int parent) const;
     int append(int parent, Node added);
     bool hasPath(int index, std::string_view path) const;

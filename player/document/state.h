@@ -36,8 +36,8 @@ class state : public composition_members, public settings_members, public run_me
     // --- Layers and the selection (state.cpp). Layer 0 is on top.
 
     int layer_count() const { return static_cast<int>(tracks_.size()); }
-    track_info& layer_at(int index) { return tracks_[static_cast<std::size_t>(index)]; }
-    const track_info& layer_at(int index) const { return tracks_[static_cast<std::size_t>(index)]; }
+    track_info& layer_at(int index) { return tracks_[index]; }
+    const track_info& layer_at(int index) const { return tracks_[index]; }
     int layer_index_by_id(int id) const; // the layer count when there is none
     track_info* layer_by_id(int id);     // null when there is none
     const track_info* layer_by_id(int id) const;

@@ -54,7 +54,7 @@ void state::set_brush_opacity(int percent)
 
 const img::image& state::brush_tip(int phase_x, int phase_y)
 {
-    img::image& tip = brush_tips_.edit()[static_cast<std::size_t>(brush_phases * phase_x + phase_y)];
+    img::image& tip = brush_tips_.edit()[brush_phases * phase_x + phase_y];
     build_brush_tip(tip, brush_size_, brush_softness_, phase_x, phase_y);
     return tip;
 }

@@ -22,7 +22,7 @@ std::vector<int> painted_columns(state& document, int row)
     std::vector<int> columns;
     const auto canvas = document.layer_at(0).painting(0);
     for (int x = 0; x < canvas->width; x++)
-        if (canvas->planes[3][static_cast<std::size_t>(row * canvas->width + x)] != 0) columns.push_back(x);
+        if (canvas->planes[3][row * canvas->width + x] != 0) columns.push_back(x);
     return columns;
 }
 

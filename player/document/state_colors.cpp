@@ -88,7 +88,7 @@ void state::set_back_color_value(lib::color color)
 {
     color.alpha = 255;
     for (int i = 0; i <= static_cast<int>(back_color_type::white); i++) {
-        if (presets[static_cast<std::size_t>(i)] != color) continue;
+        if (presets[i] != color) continue;
         back_color_ = static_cast<back_color_type>(i);
         return;
     }

@@ -66,7 +66,7 @@ void state::assign_comparison_slot(int layer_id, int slot)
     layer->comparison_letter = -1;
     if (slot >= 0) {
         if (track_info* const other = comparison_layer(slot)) other->comparison_letter = -1;
-        comparison_slots_[static_cast<std::size_t>(slot)] = layer_id;
+        comparison_slots_[slot] = layer_id;
         layer->comparison_letter = static_cast<std::int16_t>(slot);
     }
     update_comparison_image_size();
@@ -92,7 +92,7 @@ void state::rebuild_comparison_slots()
         // Files may hold any letter, and the same one twice.
         const int letter = layer.comparison_letter;
         if (letter >= 0 && letter < comparison_slot_count && !comparison_layer(letter))
-            comparison_slots_[static_cast<std::size_t>(letter)] = layer.id;
+            comparison_slots_[letter] = layer.id;
         else
             layer.comparison_letter = -1;
     }
@@ -113,7 +113,7 @@ void state::update_comparison_image_size()
 track_info* state::comparison_layer(int slot)
 {
     if (slot < 0 || slot >= comparison_slot_count) return nullptr;
-    const int id = comparison_slots_[static_cast<std::size_t>(slot)];
+    const int id = comparison_slots_[slot];
     return id == no_layer ? nullptr : layer_by_id(id);
 }
 
@@ -125,7 +125,7 @@ const track_info* state::comparison_layer(int slot) const
 int state::comparison_slot(int n) const
 {
     for (int slot = 0; slot < comparison_slot_count; slot++)
-        if (comparison_slots_[static_cast<std::size_t>(slot)] != no_layer && n-- == 0) return slot;
+        if (comparison_slots_[slot] != no_layer && n-- == 0) return slot;
     return -1;
 }
 

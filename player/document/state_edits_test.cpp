@@ -52,7 +52,7 @@ TEST(selection, groups_have_numbers_of_their_own)
     for (const auto& c : cases) {
         state document = layers(3);
         for (int i = 0; i < 3; i++)
-            document.layer_at(i).group_id = c.groups[static_cast<std::size_t>(i)];
+            document.layer_at(i).group_id = c.groups[i];
         document.select_layer(0);
         document.layer_assign_group(); // one is no group
         EXPECT_EQ(document.layer_at(0).group_id, c.groups[0]);

@@ -350,7 +350,7 @@ void write_command_file(std::string& out, const jiv::state& state)
         out += '\n';
         const std::size_t before = out.size();
         write_layer_options(out, &state, state.layer_at(i));
-        written[static_cast<std::size_t>(i)] = out.size() > before;
+        written[i] = out.size() > before;
     }
 
     // Layers take their numbers with the last one, and each may have moved time and timeline.
@@ -360,9 +360,7 @@ void write_command_file(std::string& out, const jiv::state& state)
     };
     for (int i = 0; i < state.layer_count(); i++) {
         const int source = state.alpha_source_of(state.layer_at(i));
-        if (source == state.layer_count() || !written[static_cast<std::size_t>(i)] ||
-            !written[static_cast<std::size_t>(source)])
-            continue;
+        if (source == state.layer_count() || !written[i] || !written[source]) continue;
         out += "--" + std::to_string(number(i)) + ":alpha_source=" + std::to_string(number(source)) + '\n';
     }
     write_timeline(out, state);

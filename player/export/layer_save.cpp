@@ -100,7 +100,7 @@ save_job::extent layer_save::begin()
 
 void layer_save::make_frame(int place, int frame)
 {
-    frame_place& at = places_[static_cast<std::size_t>(place)];
+    frame_place& at = places_[place];
     if (writes(save_target::kind::movie)) {
         at.picture = &movie_picture(load(at, frame), at.colors);
         if (takes_sound(sound_kind::by_frame)) at.sound = read_sound(frame, frame + 1);
@@ -115,7 +115,7 @@ void layer_save::make_frame(int place, int frame)
 
 void layer_save::take_frame(int place, int)
 {
-    frame_place& at = places_[static_cast<std::size_t>(place)];
+    frame_place& at = places_[place];
     if (movie_) movie_->add_frame(*at.picture, std::move(at.sound));
 }
 

@@ -116,7 +116,7 @@ void mask_save::start_frame(int place, int frame)
         read_ahead(next_reading_);
     readings_[static_cast<std::size_t>(frame) % readings_.size()].task.wait();
 
-    frame_place& at = places_[static_cast<std::size_t>(place)];
+    frame_place& at = places_[place];
     views::render_frame(document_, at.picture, time_of(frame), true);
     if (takes_sound(sound_kind::by_frame) && !document_.mix_audio_frame(time_of(frame), at.sound, true))
         throw std::bad_alloc();
@@ -124,7 +124,7 @@ void mask_save::start_frame(int place, int frame)
 
 void mask_save::make_frame(int place, int frame)
 {
-    frame_place& at = places_[static_cast<std::size_t>(place)];
+    frame_place& at = places_[place];
     if (writes(save_target::kind::images)) {
         img::save_image_fp(at.picture, frame_name(frame), {}, target_.image);
         forget_old_picture(frame);
@@ -135,7 +135,7 @@ void mask_save::make_frame(int place, int frame)
 
 void mask_save::take_frame(int place, int)
 {
-    frame_place& at = places_[static_cast<std::size_t>(place)];
+    frame_place& at = places_[place];
     if (movie_) movie_->add_frame(at.bytes, std::move(at.sound));
 }
 

@@ -41,8 +41,7 @@ void write_nuke_grade_node(std::string& out, const transfer& tf)
     const std::array<double, 3> white = img::white_balance_gains(tf.temperature());
     out += "Grade {\n";
     write_knob(out, "multiply", each_channel([&](int channel) {
-                   return std::pow(2.0, tf.exposure(channel) / 100.0) *
-                          white[static_cast<std::size_t>(channel)];
+                   return std::pow(2.0, tf.exposure(channel) / 100.0) * white[channel];
                }));
     write_knob(out, "black", each_channel([&](int channel) { return tf.lift(channel) / 1000.0; }), " 0");
     write_knob(out, "white", each_channel([&](int channel) { return tf.gain(channel) / 100.0; }), " 1");

@@ -46,8 +46,7 @@ std::vector<double> resample_lut_1d(const std::vector<lookup_color>& curves, inp
         const double place = range.is_given() ? place_in(range, i) : i / (curve_size - 1.0);
         const position at =
             size == curve_size && !range.is_given() ? position{i, i, 0} : position_on(place, size);
-        const lookup_color color = mix(curves[static_cast<std::size_t>(at.lower)],
-                                       curves[static_cast<std::size_t>(at.upper)], at.part);
+        const lookup_color color = mix(curves[at.lower], curves[at.upper], at.part);
         const auto entry = static_cast<std::size_t>(i);
         values[entry] = color.red;
         values[entry + curve_size] = color.green;

@@ -14,7 +14,7 @@ int quality_from_name(const std::string& word, const std::array<int, 5>& scale, 
 {
     static constexpr const char* names[] = {"lowest", "low", "normal", "high", "best"};
     const auto* const name = std::find(std::begin(names), std::end(names), word);
-    if (name != std::end(names)) return scale[static_cast<std::size_t>(name - names)];
+    if (name != std::end(names)) return scale[name - names];
     const long number = std::strtol(word.c_str(), nullptr, 10);
     return number >= 1 && number <= 100 ? static_cast<int>(number) : usual;
 }

@@ -150,7 +150,7 @@ layer_variable path_variable(const std::string& name)
         if (from > to || (from == to && (from < 0 || from >= count))) return {};
         from = std::clamp(from, 0, count - 1);
         to = std::clamp(to, 0, count - 1);
-        const std::size_t begin = begins[static_cast<std::size_t>(from)];
+        const std::size_t begin = begins[from];
         return path.substr(begin, begins[static_cast<std::size_t>(to) + 1] - begin);
     };
 }

@@ -43,8 +43,7 @@ constexpr const char* level_rounding_names[] = {"ROUND_DOWN", "ROUND_UP"};
 // Codes that a newer library knows are shown as numbers.
 std::string name_of(int code, std::span<const char* const> names)
 {
-    if (code >= 0 && static_cast<std::size_t>(code) < names.size())
-        return names[static_cast<std::size_t>(code)];
+    if (code >= 0 && static_cast<std::size_t>(code) < names.size()) return names[code];
     return printed("%d", code);
 }
 

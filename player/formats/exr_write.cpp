@@ -120,7 +120,7 @@ void exr_fmt::save(const image& in, const std::string& path, const export_option
         alpha_halves[i] = nearest_half(static_cast<float>(i) / 255);
     }
     write_exr(in, path, options, alpha, [&](std::size_t plane, std::size_t first, std::uint16_t* row) {
-        const std::uint8_t* from = in.planes[static_cast<std::size_t>(sources[plane])].data() + first;
+        const std::uint8_t* from = in.planes[sources[plane]].data() + first;
         const auto& halves = plane == 3 ? alpha_halves : color_halves;
         for (int x = 0; x < in.width; x++)
             row[x] = halves[from[x]];

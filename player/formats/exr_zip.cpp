@@ -82,7 +82,7 @@ void exr_add_zip_pixels(file_bytes& start, int width, int height,
                                 row);
                     to += row;
                 }
-            chunks[static_cast<std::size_t>(i)] = packer.pack(first, pixels);
+            chunks[i] = packer.pack(first, pixels);
         }
     });
 

@@ -14,8 +14,7 @@ film_coder::film_coder(double allowance)
     first_value_.front() = -infinity;
     first_value_.back() = std::numeric_limits<float>::quiet_NaN(); // nothing reaches it
     for (int code = 1; code < 1024; code++)
-        first_value_[static_cast<std::size_t>(code)] =
-            static_cast<float>(cineon_code_to_linear_double(code - allowance));
+        first_value_[code] = static_cast<float>(cineon_code_to_linear_double(code - allowance));
     for (std::uint32_t upper = 0; upper < first_code_.size(); upper++) {
         const bool negative = upper & 0x8000;
         const float lowest = std::bit_cast<float>(upper << 16 | (negative ? 0xffff : 0));

@@ -81,7 +81,7 @@ class png_fmt final : public format
                 rows.push_back(pixels.data() + row_bytes * static_cast<std::size_t>(y));
             png_read_image(png, rows.data());
             for (int y = 0; y < out.height; y++)
-                split_png_row(rows[static_cast<std::size_t>(y)], out, channels, y);
+                split_png_row(rows[y], out, channels, y);
         } else {
             for (int y = 0; y < out.height; y++) {
                 png_read_row(png, pixels.data(), nullptr);

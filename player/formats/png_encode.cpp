@@ -65,7 +65,7 @@ class row_filters
         };
         const auto best = std::min_element(distances.begin(), distances.end()) - distances.begin();
         *to = static_cast<std::uint8_t>(best);
-        std::copy_n(candidates_[static_cast<std::size_t>(best)].data(), count_, to + 1);
+        std::copy_n(candidates_[best].data(), count_, to + 1);
     }
 
   private:

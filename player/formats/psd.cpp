@@ -121,7 +121,7 @@ class psd_fmt final : public format
         if (planes.empty()) throw io::logic_error(path, "Cannot export an empty image");
         // More channels, such as depth, only behind alpha: the fourth is taken for it.
         for (int i = 4; i < 8 && planes.size() >= 4; i++)
-            if (in.names[static_cast<std::size_t>(i)]) planes.push_back(i);
+            if (in.names[i]) planes.push_back(i);
 
         file_bytes bytes;
         bytes.reserve(40 + in.pixel_count() * planes.size());
@@ -135,7 +135,7 @@ class psd_fmt final : public format
         bytes.big<std::uint16_t>(planes.size() <= 2 ? grey : rgb);
         bytes.zeros(3 * 4 + 2); // no colour table, resources and layers; not packed
         for (const int plane : planes) {
-            const byte_plane& from = in.planes[static_cast<std::size_t>(plane)];
+            const byte_plane& from = in.planes[plane];
             bytes.insert(bytes.end(), from.begin(), from.end());
         }
         write_file(path, bytes);

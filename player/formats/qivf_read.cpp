@@ -222,7 +222,7 @@ int read_frame(const qivf_load_context& movie, std::size_t number, qivf_frame& f
     const auto decode = [&](int begin, int end) {
         for (int i = begin; i < end; i++) {
             const qivf_tile tile = qivf_tile_at(header, i);
-            const place& stream = streams[static_cast<std::size_t>(i)];
+            const place& stream = streams[i];
             if (tile.lines == 0 ||
                 qivf_decode_tile_checked(frame, tile, records.part(stream.offset, stream.length)))
                 continue;

@@ -40,7 +40,7 @@ img::qivf_frame drawn_frame(const img::qivf_header& header, int number)
         frame.planes[plane].resize(std::size_t{header.width} * header.height);
         for (int y = 0, i = 0; y < frame.height; y++)
             for (int x = 0; x < frame.width; x++, i++)
-                frame.planes[plane][static_cast<std::size_t>(i)] = static_cast<std::uint8_t>(
+                frame.planes[plane][i] = static_cast<std::uint8_t>(
                     127 + 120 * std::sin(0.05 * (x + number) + 0.08 * y * static_cast<double>(plane)));
     }
     return frame;

@@ -55,8 +55,8 @@ double value_at(const img::image& picture, int plane, std::size_t pixel)
         const int code = word >> (2 + 10 * plane) & 0x3ff;
         return picture.names[0] == 'V' ? img::cineon_code_to_linear_double(code + 0.5) : code / 1023.0;
     }
-    const std::uint8_t* bytes = picture.planes[static_cast<std::size_t>(plane)].data();
-    switch (picture.bits[static_cast<std::size_t>(plane)]) {
+    const std::uint8_t* bytes = picture.planes[plane].data();
+    switch (picture.bits[plane]) {
     case 16: {
         std::uint16_t half;
         std::memcpy(&half, bytes + 2 * pixel, 2);

@@ -114,7 +114,7 @@ class sgi_fmt final : public format
         bytes.resize(header_size);
         for (const int plane : planes)
             for (int y = in.height - 1; y >= 0; y--) {
-                const std::uint8_t* row = in.planes[static_cast<std::size_t>(plane)].data() +
+                const std::uint8_t* row = in.planes[plane].data() +
                                           static_cast<std::size_t>(y) * static_cast<std::size_t>(in.width);
                 bytes.insert(bytes.end(), row, row + in.width);
             }

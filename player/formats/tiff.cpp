@@ -228,8 +228,7 @@ class float_tiff
         const std::size_t at = 2 * (static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) +
                                     static_cast<std::size_t>(x));
         if (separate_) {
-            to_halves(8 * sample_bytes_, from, 1,
-                      out.planes[planes_[static_cast<std::size_t>(sample)]].data() + at, count);
+            to_halves(8 * sample_bytes_, from, 1, out.planes[planes_[sample]].data() + at, count);
             return;
         }
         for (const std::size_t plane : planes_) {

@@ -80,8 +80,7 @@ void store_packed(image& out, const rectangle& where, const std::uint8_t* from)
                 const std::uint32_t color = packed_color_table[0][word[0]] | packed_color_table[1][word[1]] |
                                             packed_color_table[2][word[2]];
                 for (std::size_t plane = 0; plane < 3; plane++)
-                    out.planes[plane][static_cast<std::size_t>(row + x)] =
-                        static_cast<std::uint8_t>(color >> (8 * plane));
+                    out.planes[plane][row + x] = static_cast<std::uint8_t>(color >> (8 * plane));
             }
         }
     });

@@ -25,7 +25,7 @@ bytes pixel(const image& image, int x, int y)
 {
     bytes values;
     for (const byte_plane& plane : image.planes)
-        if (!plane.empty()) values.push_back(plane[static_cast<std::size_t>(y * image.width + x)]);
+        if (!plane.empty()) values.push_back(plane[y * image.width + x]);
     return values;
 }
 

@@ -18,7 +18,7 @@ using kind = frame_layout::kind;
 
 const std::uint8_t* color_plane(const image& source, const frame_layout& at, std::size_t channel)
 {
-    return source.planes[static_cast<std::size_t>(at.color[channel])].data();
+    return source.planes[at.color[channel]].data();
 }
 
 const std::uint16_t* half_plane(const image& source, const frame_layout& at, std::size_t channel)
@@ -197,7 +197,7 @@ void apply_transfer_fp(image_fp& target, const transfer& tf, bool srgb_saturatio
         float offset = 0, slope = 1;
         const bool linear = tf.linear_channel_part(k, offset, slope);
         const float* table = linear ? nullptr : tf.half_curve_table() + k * 65536;
-        float* values = target.planes[static_cast<std::size_t>(k)].data();
+        float* values = target.planes[k].data();
         parallel_pixels(target.width, target.height, [&](std::size_t first, std::size_t count) {
             if (linear)
                 scale_offset_fp(values + first, offset, slope, values + first, count);

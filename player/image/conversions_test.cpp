@@ -35,7 +35,7 @@ std::uint32_t value_at(const image& source, int plane, std::size_t i)
 {
     const std::size_t size = source.bytes_per_value(plane);
     std::uint32_t value = 0;
-    std::memcpy(&value, source.planes[static_cast<std::size_t>(plane)].data() + i * size, size);
+    std::memcpy(&value, source.planes[plane].data() + i * size, size);
     return source.names[0] == 'U' && plane == 0 ? __builtin_bswap32(value) : value;
 }
 
@@ -89,7 +89,7 @@ std::array<reading, 3> before_curves(const image& source, const transfer& tf, st
     if (!lut3) return colors;
     const std::array<int, 3> codes{colors[2].code, colors[1].code, colors[0].code};
     for (int channel = 0; channel < 3; ++channel) {
-        reading& color = colors[static_cast<std::size_t>(channel)];
+        reading& color = colors[channel];
         if (source.names[0] != 'W') color.value = from_fixed_4_12(sample(lut3, codes, 2 - channel));
         color.encoding = tf.get_lookup_table().flag_3d() ? space::srgb : space::linear;
     }

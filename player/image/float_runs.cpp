@@ -30,9 +30,9 @@ float_runs::float_runs(const image& frame, const transfer& tf) : turns_hue_(tf.h
     pixels_ = at.pixels;
     if (at.color[0] >= 0) {
         for (std::size_t k = 0; k < 3; ++k)
-            colors_[k] = frame.planes[static_cast<std::size_t>(at.color[k])].data();
+            colors_[k] = frame.planes[at.color[k]].data();
         for (const int k : {0, 1, 2})
-            unchanged_[static_cast<std::size_t>(k)] = pixels_ == kind::halves && tf.is_neutral_channel_fp(k);
+            unchanged_[k] = pixels_ == kind::halves && tf.is_neutral_channel_fp(k);
         curves_ = at.is_packed()            ? tf.code_curve_table()
                   : pixels_ == kind::halves ? tf.half_curve_table()
                                             : tf.byte_curve_table();

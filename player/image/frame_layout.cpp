@@ -78,7 +78,7 @@ const image& with_three_colors(const image& picture, image& made)
     if (at.color == std::array{0, 1, 2}) return picture;
     start_display_image(made, picture);
     for (std::size_t k = 0; k < 3 && at.color[0] >= 0; ++k)
-        copy_plane(made.planes[k], picture.planes[static_cast<std::size_t>(at.color[k])]);
+        copy_plane(made.planes[k], picture.planes[at.color[k]]);
     return made;
 }
 

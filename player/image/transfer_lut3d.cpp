@@ -86,9 +86,7 @@ void convert_image(const std::uint16_t* lut3, const image& source, Target target
 {
     const frame_layout at = layout_of(source);
     if (at.color[0] < 0) return;
-    const auto plane = [&](std::size_t channel) {
-        return source.planes[static_cast<std::size_t>(at.color[channel])].data();
-    };
+    const auto plane = [&](std::size_t channel) { return source.planes[at.color[channel]].data(); };
     const auto run = [&](auto from) {
         parallel_pixels(source.width, source.height, [&](std::size_t first, std::size_t count) {
             convert(lut3, from, target, first, count);

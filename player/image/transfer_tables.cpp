@@ -51,7 +51,7 @@ double fixed_value(const double*, int i)
 }
 double half_value(const double* curve, int i)
 {
-    const double value = half_to_float_table[static_cast<std::size_t>(i)];
+    const double value = half_to_float_table[i];
     return curve ? interpolate(curve, value) : value;
 }
 
@@ -82,8 +82,7 @@ bool same_results(const transfer& tf, int a, int b)
     const auto white = white_balance_gains(tf.temperature());
     return tf.exposure(a) == tf.exposure(b) && tf.lift(a) == tf.lift(b) && tf.gamma(a) == tf.gamma(b) &&
            tf.gain(a) == tf.gain(b) && tf.brightness(a) == tf.brightness(b) &&
-           tf.contrast(a) == tf.contrast(b) &&
-           white[static_cast<std::size_t>(a)] == white[static_cast<std::size_t>(b)] &&
+           tf.contrast(a) == tf.contrast(b) && white[a] == white[b] &&
            (!lut1 ||
             std::equal(curve_of(lut1, a), curve_of(lut1, a) + lookup_table::curve_size, curve_of(lut1, b)));
 }

@@ -49,7 +49,7 @@ TEST(shared_image, every_rule_of_the_header_holds)
                  {7, 0xfffffffc, false}, {3, 0x80000001, false}};
     for (const auto& c : cases) {
         block_text text("shot");
-        text.words[static_cast<std::size_t>(c.word)] = c.value;
+        text.words[c.word] = c.value;
         EXPECT_EQ(create_shared_image(block_name, text.bytes()) != nullptr, c.good)
             << c.word << ": " << c.value;
     }

@@ -61,7 +61,7 @@ void track_info::forget_cached_frame(const std::string& name)
     if (strip_trailing_separator(folder) != strip_trailing_separator(path)) return;
     const auto forget = [this](std::int64_t frame) {
         if (frame >= 0 && frame < static_cast<std::int64_t>(held.frame_states.size()))
-            held.frame_states[static_cast<std::size_t>(frame)] = frame_state_type::unknown;
+            held.frame_states[frame] = frame_state_type::unknown;
     };
     const auto number_in = [](std::string_view digits) {
         std::int64_t number = -1;
@@ -75,8 +75,7 @@ void track_info::forget_cached_frame(const std::string& name)
         const std::int64_t guess =
             number_in(trailing_digits(file)) - number_in(trailing_digits(files.front()));
         // A list of frames may name one twice.
-        if (range.empty() && guess >= 0 && guess < std::ssize(files) &&
-            files[static_cast<std::size_t>(guess)] == file) {
+        if (range.empty() && guess >= 0 && guess < std::ssize(files) && files[guess] == file) {
             forget(guess);
             return;
         }

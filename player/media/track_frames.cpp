@@ -150,7 +150,7 @@ static void make_color(img::image& picture)
     img::image colors;
     img::start_display_image(colors, picture);
     for (std::size_t k = 0; k < 3 && at.color[0] >= 0; k++)
-        img::copy_plane(colors.planes[k], picture.planes[static_cast<std::size_t>(at.color[k])]);
+        img::copy_plane(colors.planes[k], picture.planes[at.color[k]]);
     picture.swap(colors);
 }
 

@@ -45,7 +45,7 @@ class frames_on_disk : public testing::TestWithParam<bool>
     }
     static void run(const std::string& command) { ASSERT_EQ(std::system(command.c_str()), 0) << command; }
 
-    std::string file(int frame) const { return folder + (*layer.names)[static_cast<std::size_t>(frame)]; }
+    std::string file(int frame) const { return folder + (*layer.names)[frame]; }
     // `age` tells when it was written, in seconds before now.
     void write(int frame, int value, int age) const
     {
@@ -104,9 +104,9 @@ TEST_P(frames_on_disk, frames_keep_their_own_picture_whatever_is_loaded_in_betwe
             const int value = shown(graded, frame);
             EXPECT_LT(value, 10 + 20 * frame);
             if (round > 0) {
-                EXPECT_EQ(value, dark[static_cast<std::size_t>(frame)]);
+                EXPECT_EQ(value, dark[frame]);
             }
-            dark[static_cast<std::size_t>(frame)] = value;
+            dark[frame] = value;
             layer.invalidate_images();
         }
     }

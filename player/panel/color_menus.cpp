@@ -99,7 +99,7 @@ void apply(const pick& what, jiv::state& document, lib::color color)
     if (!layer) return;
     const colors chosen = linear_channels(color);
     for (int channel = 0; channel < 3; ++channel) {
-        const line now = what.with(line_of(*layer, channel), chosen[static_cast<std::size_t>(channel)]);
+        const line now = what.with(line_of(*layer, channel), chosen[channel]);
         if (what.sets_lift) layer->set_lift_channel(channel, math::nearest(now.lift * 1000));
         if (what.sets_gain) layer->set_gain_channel(channel, math::nearest(now.gain * 100));
     }
@@ -143,7 +143,7 @@ void choose_midtone(jiv::state& document)
     if (!target) return;
     const colors chosen = linear_channels(color);
     for (int channel = 0; channel < 3; ++channel) {
-        const double value = chosen[static_cast<std::size_t>(channel)];
+        const double value = chosen[channel];
         const int gamma = value == 0 ? 10000 : math::nearest(100 * std::log(value) / std::log(middle));
         target->set_gamma_channel(channel, std::max(1, gamma)); // 0 would turn the channel white
     }

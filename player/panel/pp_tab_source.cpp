@@ -57,26 +57,22 @@ int place_of(const Items& items, const Item& item, int otherwise)
 
 const list_chooser::list image_layers{
     -1, [](const track_info& layer) { return static_cast<int>(layer.layers.size()); },
-    [](const track_info& layer, int index) {
-        return utf8_to_wide(layer.layers[static_cast<std::size_t>(index)].name);
-    }};
+    [](const track_info& layer, int index) { return utf8_to_wide(layer.layers[index].name); }};
 
 void choose_image_layer(track_info& layer, int index)
 {
     const bool listed = index >= 0 && index < std::ssize(layer.layers);
-    layer.select_image_layer(listed ? layer.layers[static_cast<std::size_t>(index)] : img::layer());
+    layer.select_image_layer(listed ? layer.layers[index] : img::layer());
 }
 
 const list_chooser::list versions{
     0, [](const track_info& layer) { return static_cast<int>(layer.versions.size()); },
-    [](const track_info& layer, int index) {
-        return utf8_to_wide(layer.versions[static_cast<std::size_t>(index)]);
-    }};
+    [](const track_info& layer, int index) { return utf8_to_wide(layer.versions[index]); }};
 
 void choose_version(track_info& layer, int index)
 {
     if (index < 0 || index >= std::ssize(layer.versions)) return;
-    layer.set_version(std::string(layer.versions[static_cast<std::size_t>(index)]));
+    layer.set_version(std::string(layer.versions[index]));
 }
 
 void show_version_menu(jiv::state& document, ui_basic_chooser& chooser)

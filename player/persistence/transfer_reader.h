@@ -42,7 +42,7 @@ void read_fields(Source& from, img::transfer& to, int version)
     using triple = std::array<std::int32_t, 3>;
     const auto set = [&to](void (img::transfer::*setter)(int, int), const triple& values) {
         for (int channel = 0; channel < 3; channel++)
-            (to.*setter)(channel, values[static_cast<std::size_t>(channel)]);
+            (to.*setter)(channel, values[channel]);
     };
     const auto read_all = [&](auto setter) { set(setter, from.template take<triple>()); };
     // Once there was one value for all channels.

@@ -41,7 +41,7 @@ std::string with_scope(const std::string& name)
 std::string* item_at(std::vector<std::string>& items, int index, const std::string& list)
 {
     split_braced_list(list, items);
-    if (static_cast<std::size_t>(index) < items.size()) return &items[static_cast<std::size_t>(index)];
+    if (static_cast<std::size_t>(index) < items.size()) return &items[index];
     command_printf("'%s': invalid index %d\n", list.c_str(), index);
     return nullptr;
 }

@@ -86,9 +86,9 @@ frame_list::frame_list(jiv::state& document, const composition_context& context)
     // Lower layers first: they lend their alpha as it is after their own recipe.
     const std::vector<int> needed = needed_layers(document);
     for (std::size_t i = 0; i < needed.size(); ++i) {
-        places[static_cast<std::size_t>(needed[i])] = static_cast<int>(i);
+        places[needed[i]] = static_cast<int>(i);
         const int source = document.alpha_source_of(document.layer_at(needed[i]));
-        if (source < document.layer_count()) lenders[static_cast<std::size_t>(source)] = true;
+        if (source < document.layer_count()) lenders[source] = true;
     }
     for (const int index : needed)
         recipes.push_back(recipe_of(document, index, context));
@@ -106,7 +106,7 @@ frame_recipe frame_list::recipe_of(jiv::state& document, int index, const compos
 
     const int source = document.alpha_source_of(layer);
     const bool borrows = source < document.layer_count();
-    const bool needs_planes = borrows || lenders[static_cast<std::size_t>(index)];
+    const bool needs_planes = borrows || lenders[index];
     const img::image* const decoded = needs_planes ? nullptr : layer.decoded_frame_at(context);
     if (decoded)
         recipe.frame = picture(*decoded, layer.tf);
@@ -116,7 +116,7 @@ frame_recipe frame_list::recipe_of(jiv::state& document, int index, const compos
     if (!borrows) return recipe;
 
     const track_info& lender = document.layer_at(source);
-    recipe.source = places[static_cast<std::size_t>(source)];
+    recipe.source = places[source];
     recipe.source_cropped = lender.crop;
     recipe.source_crop = crop_rect(lender);
     recipe.channel = layer.alpha_source_channel;
@@ -214,8 +214,8 @@ frame_plan plan_output(jiv::state& document, const output& out)
     frame_list frames(document, out.context);
     for (auto layer = shown.rbegin(); layer != shown.rend(); ++layer) {
         planned_layer planned = plan_layer(document, out, *layer);
-        planned.frame = frames.places[static_cast<std::size_t>(layer->index)];
-        if (frames.recipes[static_cast<std::size_t>(planned.frame)].frame) plan.layers.push_back(planned);
+        planned.frame = frames.places[layer->index];
+        if (frames.recipes[planned.frame].frame) plan.layers.push_back(planned);
     }
     plan.frames = std::move(frames.recipes);
     return plan;

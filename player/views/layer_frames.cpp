@@ -194,8 +194,8 @@ picture::picture(const img::image_fp& whole)
 
 picture::picture(const img::image& frame, const img::transfer& tf)
     : width(frame.width), height(frame.height), origin_x(frame.attributes[0]), origin_y(frame.attributes[1]),
-      has_alpha(frame.names[static_cast<std::size_t>(img::layout_of(frame).extra)] != 0),
-      stride(static_cast<std::size_t>(frame.width)), decoded(&frame), transfer(&tf)
+      has_alpha(frame.names[img::layout_of(frame).extra] != 0), stride(static_cast<std::size_t>(frame.width)),
+      decoded(&frame), transfer(&tf)
 {
 }
 

@@ -217,7 +217,7 @@ TEST_F(preview_mouse, strokes_are_unbroken_lines)
     document.set_brush_size(20);
     const auto alpha_at = [&](int x, int y) {
         const img::image& canvas = *document.layer_at(0).brush_image_at(0);
-        return int{canvas.planes[3][static_cast<std::size_t>(y * canvas.width + x)]};
+        return int{canvas.planes[3][y * canvas.width + x]};
     };
     drag({150, 200}, {200, 0}); // in two moves
     for (int x = 50; x <= 250; ++x)

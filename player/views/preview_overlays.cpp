@@ -66,8 +66,7 @@ void draw_dotted_line(img::image& window, const wide_rect& line, const rect& cli
         for (std::int64_t x = seen.left; x < seen.right; ++x)
             if ((x - line.left + y - line.top) % 2 == 0)
                 for (std::size_t k = 0; k < 4; ++k)
-                    if (!window.planes[k].empty())
-                        window.planes[k][static_cast<std::size_t>(y * window.width + x)] = values[k];
+                    if (!window.planes[k].empty()) window.planes[k][y * window.width + x] = values[k];
 }
 
 void draw_crop(img::image& window, int width, const wide_rect& crop)

@@ -222,7 +222,7 @@ class ta_visible_drag_handler final : public track_drag
         const int to = row_ + math::nearest((at.y - start_.y) / track_row_pitch());
         const int first = std::min(row_, to), last = std::max(row_, to);
         for (int row = std::max(first, 0); row <= std::min(last, rows_.count - 1); ++row) {
-            track_info* const shown = document_.layer_by_id(saved_[static_cast<std::size_t>(row)].layer_id);
+            track_info* const shown = document_.layer_by_id(saved_[row].layer_id);
             if (!shown) continue;
             shown->visible = value_;
             if (value_ && shown->opacity == 0) shown->opacity = 100;

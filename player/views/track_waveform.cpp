@@ -52,7 +52,7 @@ void paint_waveform(img::image& target, track_info& layer, const body_columns& b
     const int scale = math::nearest(height * gain);
     constexpr lib::color played{255, 64, 64, 64}, repeated{255, 88, 100, 112}, silent{255, 120, 109, 97};
     for (int x = std::max(body.left, 0); x < std::min(body.right, target.width); ++x) {
-        std::int16_t& peak = held.waveform_peaks[static_cast<std::size_t>(x - body.left)];
+        std::int16_t& peak = held.waveform_peaks[x - body.left];
         if (peak < 0) peak = static_cast<std::int16_t>(layer.peak_level_at(body.source_frame_at(x)));
         const int length = (peak * scale + 16383) / 32768;
         if (length <= 0) continue;

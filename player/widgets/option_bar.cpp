@@ -87,8 +87,7 @@ void option_area::rebuild()
 
 void option_area::show_button(int index, bool enabled)
 {
-    if (index >= 0 && index < std::ssize(buttons_))
-        buttons_[static_cast<std::size_t>(index)]->set_enabled(enabled);
+    if (index >= 0 && index < std::ssize(buttons_)) buttons_[index]->set_enabled(enabled);
 }
 
 // It stands above the panel that it shows, where there is room.
