@@ -1,3 +1,4 @@
+#include "player/image/frame_layout.h"
 #include "player/media/frame_cache.h"
 #include "player/media/track_info.h"
 
@@ -49,6 +50,20 @@ track_info::picture_facts track_info::current_picture(const composition_context&
 std::shared_ptr<const img::frame_source> track_info::frame_attributes(const composition_context& at) const
 {
     return current_picture(at).source;
+}
+
+bool track_info::has_opaque_source() const
+{
+    const img::image* const picture = clipboard_image ? clipboard_image.get() : held.decoded_frame.get();
+    if (!picture) return false;
+    const auto extra = static_cast<std::size_t>(img::layout_of(*picture).extra);
+    if (picture->names[extra] == 0) return true;
+    constexpr std::uint8_t byte_ones[]{255, 255}, half_one[]{0x00, 0x3c};
+    const std::uint8_t* const one = picture->bits[extra] == 16 ? half_one : byte_ones;
+    const img::byte_plane& alpha = picture->planes[extra];
+    for (std::size_t i = 0; i < alpha.size(); ++i)
+        if (alpha[i] != one[i % 2]) return false;
+    return true;
 }
 
 std::int32_t track_info::embedded_frame_number(const composition_context& at) const

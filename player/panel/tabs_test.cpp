@@ -240,6 +240,10 @@ TEST_F(tabs, color_key)
         {0, 80, "800", "secondary_color_key", "none"},
     });
     EXPECT_EQ(document.layer_at(0).ck_primary, (color_key{true, {255, 0, 255, 0}, 42, 765}));
+    EXPECT_EQ(read("alpha"), "normal") << "or the green would be added to what is below";
+    document.layer_at(0) = views::plain_layer(8, 8, {0, 255, 0, 128});
+    work(tab, {-62, 12}, "click");
+    EXPECT_EQ(read("alpha"), "pm");
 }
 
 TEST_F(tabs, brush)
