@@ -34,6 +34,14 @@ class Dialogs(ViewTest):
         self.expect("1", "layer_count")
         self.assertEqual(saved.read_text(), "precious")
 
+    def test_a_dialog_that_opens_files_deletes_none(self):
+        (self.folder / "renders").mkdir()
+        self.start()
+        dialog = self.open_dialog("--add_layer", "Add layer")
+        dialog.click(140, 75)  # the only folder
+        dialog.key("Delete", "Escape")
+        self.expect("0", "layer_count")  # a question would still stand before the dialog
+
     def program(self, name):
         """A program in PATH that notes its words, a line for each. Returns the environment and the notes."""
         notes, path = self.folder / f"{name}.txt", self.folder / "bin" / name

@@ -53,6 +53,9 @@ std::string from_qt(const QString& path)
     return QFile::encodeName(path).toStdString();
 }
 
+// Where the desktop has no dialog, Qt's own would delete files and whole folders for good.
+constexpr QFileDialog::Option no_changes = QFileDialog::ReadOnly;
+
 const std::string& home()
 {
     static const std::string path = from_qt(QDir::homePath()) + "/";
@@ -63,8 +66,9 @@ bool open_file_dialog(std::string& path, const std::u16string& title, const std:
                       const std::string& start)
 {
     require_display();
-    const QString chosen = QFileDialog::getOpenFileName(main_window(), QString::fromStdU16String(title),
-                                                        to_qt(start), QString::fromStdString(filters));
+    const QString chosen =
+        QFileDialog::getOpenFileName(main_window(), QString::fromStdU16String(title), to_qt(start),
+                                     QString::fromStdString(filters), nullptr, no_changes);
     if (chosen.isEmpty()) return false;
     path = from_qt(chosen);
     return true;
@@ -197,7 +201,8 @@ bool choose_directory_dialog(const std::u16string& title, std::string& folder)
 {
     require_display();
     const QString chosen =
-        QFileDialog::getExistingDirectory(main_window(), QString::fromStdU16String(title), to_qt(folder));
+        QFileDialog::getExistingDirectory(main_window(), QString::fromStdU16String(title), to_qt(folder),
+                                          QFileDialog::ShowDirsOnly | no_changes);
     if (chosen.isEmpty()) return false;
     folder = ensure_trailing_slash(from_qt(chosen));
     return true;
