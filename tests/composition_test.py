@@ -96,6 +96,14 @@ class Window(PlayerTest):
         self.assertEqual((settings.parent / "zantorplayer.settings.damaged.dat").read_bytes(), half)
         self.assertNotEqual(settings.read_bytes(), half)
 
+    def test_work_outlives_the_display(self):
+        self.screen_size = "1280x800"  # a screen that nobody else needs
+        player = self.start_player("--new_brush_layer=64,64,25")
+        player.window()
+        self.screens.pop((self.screen_size, self.dpi)).end()
+        self.assertEqual(player.wait(), 1)
+        self.assertEqual(len(list((self.folder / ".zantorplayer/unsaved").glob("*_unnamed.zplcomp"))), 1)
+
 
 if __name__ == "__main__":
     main()

@@ -27,6 +27,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <memory>
+#include <utility>
 
 namespace {
 
@@ -77,6 +78,15 @@ void update_window_title()
         window->setWindowTitle(QString::fromStdString((name.empty() ? "" : name + " - ") + "Zantor Player "));
 }
 
+// When the display goes away, Qt ends the program by exit(). What belongs to a thread is destroyed first
+// then, while the composition and all that it takes to write it are still there.
+struct rescue {
+    ~rescue()
+    {
+        if (std::exchange(window, nullptr)) keep_unsaved_work(false);
+    }
+};
+
 void open_view()
 {
     window->setCentralWidget(make_view(opengl));
@@ -88,6 +98,7 @@ void open_view()
 int run_main_window()
 {
     if (exit_flag) return 0;
+    thread_local const rescue when_the_display_goes;
 
     const auto owner = std::make_unique<player_window>();
     window = owner.get();
