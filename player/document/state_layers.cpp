@@ -274,7 +274,8 @@ const track_info* state::reference_layer(int index) const
 
 void state::copy_reference_geometry(track_info& layer) const
 {
-    const track_info* const reference = reference_layer(selected_layer_index());
+    // Of several selected ones the uppermost.
+    const track_info* const reference = selection_.empty() ? nullptr : reference_layer(*selection_.begin());
     if (!reference) return;
     layer.width = reference->source_width(resolution_, disable_caching_);
     layer.height = reference->source_height(resolution_, disable_caching_);

@@ -93,6 +93,9 @@ TEST(layers, what_is_painted_covers_the_layer_below)
         ASSERT_TRUE(add(document));
         EXPECT_EQ(document.layer_at(0).bounds({}, false), covered);
     }
+    document.set_selection({0, 1, document.layer_count() - 1});
+    document.add_adjustment_layer();
+    EXPECT_EQ(document.layer_at(0).bounds({}, false), covered) << "as the uppermost of several";
     EXPECT_EQ(document.new_layer_size(), (state::size{50, 25}));
     document.select_layer(document.layer_count() - 1);
     EXPECT_EQ(document.new_layer_size(), document.mask_size());
