@@ -31,6 +31,16 @@ class Menus(ViewTest):
         self.window.key("shift+1", "shift+Tab")
         wait_for(lambda: self.player.output().endswith("one\nback\n"), "texts of keys with Shift")
 
+    def test_a_new_composition_is_saved_under_a_name(self):
+        self.start("--new_adjustment_layer=64,64,25")
+        for _ in range(2):  # before a menu has found out that its entry can't be used, and after
+            self.window.key("ctrl+s")
+            self.player.window("Save composition as").key("Escape")
+            self.choose(20, "Escape", "Escape")
+        self.tell("--save_composition")
+        self.expect("1", "layer_count")
+        self.assertEqual(self.screen.tool("xdotool search --onlyvisible --name 'Save composition as'"), "")
+
     def test_full_screen_has_no_menus(self):
         self.start()
         top = lambda: self.window.picture().pixel(600, 5)

@@ -21,6 +21,10 @@ void register_player_commands();
 // Whether a word only counts when the program starts, such as "--attach".
 bool is_heard_at_start(const std::string& word);
 
+// What a key runs that is bound to a command. Somebody who saves a composition without a name is asked for
+// one; a script's save does nothing then.
+std::string pressed_command(const std::string& command);
+
 // Whether a file couldn't be opened or saved. Scripts see it in the program's exit status.
 bool has_failed_file();
 void note_failed_file();

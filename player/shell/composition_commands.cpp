@@ -62,6 +62,12 @@ bool export_to(const std::string& path)
 
 } // namespace
 
+std::string pressed_command(const std::string& command)
+{
+    return command == "save_composition" && current_composition_path().empty() ? "save_composition_as"
+                                                                               : command;
+}
+
 void register_composition_commands()
 {
     register_commands({

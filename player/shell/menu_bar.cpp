@@ -5,6 +5,7 @@
 #include "player/commands/command_table.h"
 #include "player/commands/key_bindings.h"
 #include "player/document/popup_menu.h"
+#include "player/shell/commands.h"
 #include "player/shell/popup_menus.h"
 #include "player/shell/recent_menus.h"
 #include "player/shell/ui_scale.h"
@@ -87,10 +88,11 @@ const std::pair<std::string, command_menu> menus[]{
 };
 // clang-format on
 
+// The keys of entries come here, too.
 void run_command(const std::string& name)
 {
     const command_messages_shown messages;
-    execute_command(name);
+    execute_command(pressed_command(name));
 }
 
 // An action that shows at any time what its command would do now.

@@ -3,6 +3,7 @@
 #include "player/base/command_messages.h"
 #include "player/commands/key_bindings.h"
 #include "player/document/state.h"
+#include "player/shell/commands.h"
 #include "player/shell/dropped_files.h"
 #include "player/shell/heartbeat.h"
 #include "player/shell/input_dispatch.h"
@@ -26,7 +27,7 @@ void run_key_bindings(int key)
     std::vector<std::string> words;
     commands_for_key(key, words);
     for (const std::string& word : words)
-        expand_and_execute_option_word(word);
+        expand_and_execute_option_word(pressed_command(word));
     std::fflush(stdout); // as after a command line
 }
 
