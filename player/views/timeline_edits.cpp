@@ -88,6 +88,11 @@ std::u16string tm_fps_edit::hint(ui::point)
     return translate("tm_fps_edit");
 }
 
+void tm_fps_edit::type_char(char16_t c)
+{
+    tm_edit_base::type_char(c == u',' ? u'.' : c); // "23,976" on most European keyboards
+}
+
 std::string tm_fps_edit::value_text() const
 {
     return printed("%d.%02d", document_.fpcs() / 100, document_.fpcs() % 100);

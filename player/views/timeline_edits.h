@@ -47,6 +47,7 @@ class tm_fps_edit final : public tm_edit_base
     using tm_edit_base::tm_edit_base;
     std::shared_ptr<ui::drag_handler> start_drag(int button, ui::point at) override;
     void wheel(ui::point at, int delta, int orientation) override;
+    void type_char(char16_t c) override;
     std::u16string hint(ui::point at) override;
 
   private:

@@ -10,6 +10,7 @@
 #include "utility/ascii.h"
 
 #include <cmath>
+#include <cstring>
 
 namespace {
 
@@ -153,6 +154,14 @@ void ui_edit_field::wheel(ui::point, int delta, int orientation)
 std::u16string ui_edit_field::hint(ui::point)
 {
     return translate("panel.edit_field_hint");
+}
+
+// The comma of most European keyboards is the point. In whole numbers it's dropped: "1,920".
+void ui_edit_field::type_char(char16_t c)
+{
+    const char* const precision = std::strchr(display_format_, '.');
+    const bool shows_decimals = precision && precision[1] != '0';
+    ui_field::type_char(c == u',' && shows_decimals ? u'.' : c);
 }
 
 bool ui_edit_field::can_append(const std::u16string& typed, char16_t c) const

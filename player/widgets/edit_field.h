@@ -41,6 +41,7 @@ class ui_edit_field : public ui_field
     void add_context_menu(popup_menu& menu);
 
     void draw(img::image& target, ui::point origin) override;
+    void type_char(char16_t c) override;
     ui::press press_kind(int mouse_button, ui::point at, bool double_click) override;
     std::shared_ptr<ui::drag_handler> start_drag(int mouse_button, ui::point at) override;
     void wheel(ui::point at, int delta, int orientation) override;

@@ -61,6 +61,7 @@ TEST_F(fields, take_what_is_typed)
     } cases[] = {
         {"12.5.3", 12.53}, {"1-2", 12}, {"+3", 3},   {"-.5", -.5},   {"", 0},
         {"-", 7},          {".", 7},    {"1e5", 15}, {"12\b\b3", 3}, {"12345678901234567", 1234567890123456},
+        {"0,5", .5},
     };
     for (const auto& c : cases) {
         value = 7;
@@ -72,7 +73,12 @@ TEST_F(fields, take_what_is_typed)
     double_click(*number);
     type("5");
     ui::cancel_focus();
-    EXPECT_EQ(value, 1234567890123456);
+    EXPECT_EQ(value, .5);
+    number->set_format("%.0f px");
+    double_click(*number);
+    type("1,920");
+    ui::commit_focus();
+    EXPECT_EQ(value, 1920);
 }
 
 TEST_F(fields, change_by_drags)
