@@ -59,6 +59,7 @@ pp_group::field_ptr pp_group::add_number(double distance, bound_value<double> va
 {
     const auto field = std::make_shared<ui_edit_field>(ui::point{place.x, down(distance)}, enabled,
                                                        std::move(value.get), std::move(value.set));
+    if (value.owner) field->set_owner_fn(value.owner);
     field->set_width(place.width);
     field->set_format(look.format);
     if (look.copy_format) field->set_copy_format(look.copy_format);
@@ -73,6 +74,14 @@ pp_group::field_ptr pp_group::add_number(double distance, bound_value<double> va
         field->set_default(look.reset_to);
     add(field);
     return field;
+}
+
+void pp_group::set_parts(ui_edit_field& field, const std::vector<bound_value<double>>& values)
+{
+    std::vector<ui_edit_field::part> parts;
+    for (const bound_value<double>& value : values)
+        parts.push_back({value.get, value.set});
+    field.set_parts(std::move(parts));
 }
 
 void pp_group::add_chooser(double distance, bound_value<int> value,

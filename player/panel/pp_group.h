@@ -20,6 +20,7 @@ template <class Value>
 struct bound_value {
     std::function<Value()> get;
     std::function<void(Value)> set;
+    std::function<int()> owner = {}; // the layer's id, for values of layers
 };
 
 // The contents of a section of the property panel. A tab's constructor is its table: each line adds a control
@@ -77,6 +78,8 @@ class pp_group : public ui_group
     std::shared_ptr<ui_text_field> add_text_field(double down, bound_value<std::u16string> value);
     field_ptr add_number(double down, bound_value<double> value, const number& look);
     field_ptr add_number(double down, bound_value<double> value, const number& look, span place);
+    // For a field that sets all of these; see ui_edit_field::set_parts().
+    static void set_parts(ui_edit_field& field, const std::vector<bound_value<double>>& values);
     void add_chooser(double down, bound_value<int> value,
                      std::initializer_list<std::pair<int, const char*>> items);
     void add_check_box(double down, const char* text_key, bound_value<bool> value);
@@ -103,6 +106,10 @@ class pp_group : public ui_group
                 [&document, write](Value value) {
                     if (track_info* const layer = document.selected_layer())
                         std::invoke(write, *layer, value);
+                },
+                [&document] {
+                    const track_info* const layer = std::as_const(document).selected_layer();
+                    return layer ? layer->id : 0;
                 }};
     }
     // A member that can be assigned.

@@ -105,6 +105,24 @@ bound_value<double> pp_tab_placement::source_height() const
         placing([](track_info& layer, std::int32_t height) { layer.set_height(std::max(0, height)); }));
 }
 
+std::array<bound_value<double>, 2> pp_tab_placement::crop_corner() const
+{
+    return {of_layer<double>([](const track_info& layer) { return layer.crop_xy.x; },
+                             placing([](track_info& layer, std::int32_t x) { layer.crop_xy.x = x; })),
+            of_layer<double>([](const track_info& layer) { return layer.crop_xy.y; },
+                             placing([](track_info& layer, std::int32_t y) { layer.crop_xy.y = y; }))};
+}
+
+std::array<bound_value<double>, 2> pp_tab_placement::crop_size() const
+{
+    return {of_layer<double>(
+                [](const track_info& layer) { return layer.crop_wh.x; },
+                placing([](track_info& layer, std::int32_t w) { layer.crop_wh.x = std::max(1, w); })),
+            of_layer<double>(
+                [](const track_info& layer) { return layer.crop_wh.y; },
+                placing([](track_info& layer, std::int32_t h) { layer.crop_wh.y = std::max(1, h); }))};
+}
+
 void pp_tab_placement::add_dimensions()
 {
     add_label(24, "panel.dimensions");
@@ -114,6 +132,9 @@ void pp_tab_placement::add_dimensions()
     const auto settable = layer_is([](const track_info& layer) { return layer.has_settable_size(); });
     for (const field_ptr& field : fields)
         field->set_read_only_fn([settable] { return !settable(); });
+    // The crop keeps its place in a layer that changes its size.
+    set_parts(*fields[0], {source_width(), crop_corner()[0], crop_size()[0]});
+    set_parts(*fields[1], {source_height(), crop_corner()[1], crop_size()[1]});
     add_reset_button(fields);
 }
 
@@ -123,18 +144,18 @@ void pp_tab_placement::add_scale()
     const number percent{"%.0f%%", {0, 800}, {10, 1}, 100, "%.0f"};
     const auto uniform = of_layer<bool>(&track_info::uniform_scale);
     add_label(24, "panel.scale");
-    std::vector<field_ptr> fields = add_pair(
-        20, percent,
-        {u"X", of_layer<double>(
-                   &track_info::scale_x,
-                   [](track_info& layer, double value) { layer.set_scale_x(math::nearest(value)); }, 100)},
-        {u"Y", of_layer<double>(
-                   &track_info::scale_y,
-                   [](track_info& layer, double value) { layer.set_scale_y(math::nearest(value)); }, 100)});
+    const auto scale_x = of_layer<double>(
+        &track_info::scale_x,
+        [](track_info& layer, double value) { layer.set_scale_x(math::nearest(value)); }, 100);
+    const auto scale_y = of_layer<double>(
+        &track_info::scale_y,
+        [](track_info& layer, double value) { layer.set_scale_y(math::nearest(value)); }, 100);
+    std::vector<field_ptr> fields = add_pair(20, percent, {u"X", scale_x}, {u"Y", scale_y});
     for (const field_ptr& field : fields)
         field->set_visible_fn([uniform] { return !uniform.get(); });
     fields.push_back(add_number(0, of_layer<double>(&track_info::scale_x, placing(set_scale), 100), percent));
     fields.back()->set_visible_fn(uniform.get);
+    set_parts(*fields.back(), {scale_x, scale_y});
     add_reset_button(fields);
     add_split_box("split_scale", uniform);
 }
@@ -157,20 +178,11 @@ void pp_tab_placement::add_crop()
     add_check_box(24, "panel.crop", of_layer<bool>(&track_info::crop, placing(&track_info::crop)));
     const auto any_layer =
         std::exchange(enabled, layer_is([](const track_info& layer) { return layer.crop; }));
-    add_reset_button(add_pair(
-        20, pixels,
-        {u"X", of_layer<double>([](const track_info& layer) { return layer.crop_xy.x; },
-                                placing([](track_info& layer, std::int32_t x) { layer.crop_xy.x = x; }))},
-        {u"Y", of_layer<double>([](const track_info& layer) { return layer.crop_xy.y; },
-                                placing([](track_info& layer, std::int32_t y) { layer.crop_xy.y = y; }))}));
-    const auto set_width = [](track_info& layer, std::int32_t w) { layer.crop_wh.x = std::max(1, w); };
-    const auto set_height = [](track_info& layer, std::int32_t h) { layer.crop_wh.y = std::max(1, h); };
-    add_reset_button(add_pair(
-        24, lengths,
-        {u"W", of_layer<double>([](const track_info& layer) { return layer.crop_wh.x; }, placing(set_width)),
-         source_width().get},
-        {u"H", of_layer<double>([](const track_info& layer) { return layer.crop_wh.y; }, placing(set_height)),
-         source_height().get}));
+    const auto [x, y] = crop_corner();
+    const auto [width, height] = crop_size();
+    add_reset_button(add_pair(20, pixels, {u"X", x}, {u"Y", y}));
+    add_reset_button(
+        add_pair(24, lengths, {u"W", width, source_width().get}, {u"H", height, source_height().get}));
     enabled = any_layer;
 }
 
@@ -187,7 +199,8 @@ void pp_tab_placement::add_retime()
     const bound_value<double> rate{[=] { return document_rate() / factor.get(); },
                                    [=](double value) {
                                        if (value > 0) factor.set(document_rate() / value);
-                                   }};
+                                   },
+                                   factor.owner};
     add_label(24, "panel.retime");
     add_reset_button({add_number(20, factor, {"%.3f", {0.001, 64}, {0.1, 0.001}, 1, "%f"})});
     add_reset_button({add_number(

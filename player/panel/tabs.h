@@ -2,6 +2,8 @@
 
 #include "player/panel/pp_group.h"
 
+#include <array>
+
 struct color_correction; // one of those that have a value for each channel
 
 // The tabs of the property panel, in the order of its sections.
@@ -64,6 +66,8 @@ class pp_tab_placement final : public pp_group
     void add_retime();
     bound_value<double> source_width() const;
     bound_value<double> source_height() const;
+    std::array<bound_value<double>, 2> crop_corner() const;
+    std::array<bound_value<double>, 2> crop_size() const;
 };
 
 // How it is laid over the layers below.

@@ -226,6 +226,14 @@ TEST_F(tabs, placement)
         {-9, 335, "5", "retime", "5"},
         {59, 335, "click", "retime", "1"},
     });
+
+    document.layer_at(0).crop_xy = {10, 5};
+    pp_tab_placement tab(document);
+    const auto drag = tab.hit_test({-44, 76}, {}, {})->start_drag(ui::left_button, {});
+    drag->begin({});
+    drag->move({-400, 0});
+    drag->cancel();
+    EXPECT_EQ(read("crop"), "10,5,400,100") << "of the size that the layer has again";
 }
 
 TEST_F(tabs, color_key)

@@ -40,7 +40,8 @@ ui_edit_field::ui_edit_field(ui::point position, std::function<bool()> enabled, 
     : ui_field(position, std::move(enabled), 140, ui::colors::typed), get_(std::move(get)),
       set_([set = std::move(set)](double value) {
           if (std::isfinite(value)) set(value);
-      })
+      }),
+      parts_{{get_, set_}}
 {
     set_default(0);
 }
@@ -53,7 +54,8 @@ void ui_edit_field::set_default(double value)
 void ui_edit_field::set_default_fn(std::function<double()> value)
 {
     default_ = std::move(value);
-    value_before_reset_ = default_at_reset_ = default_();
+    before_reset_.clear();
+    after_reset_.clear();
 }
 
 void ui_edit_field::set_scale_mode(scale mode)
@@ -74,10 +76,24 @@ void ui_edit_field::set_range(double minimum, double maximum)
     maximum_ = maximum;
 }
 
+std::vector<double> ui_edit_field::present() const
+{
+    std::vector<double> values;
+    for (const part& one : parts_)
+        values.push_back(one.get());
+    return values;
+}
+
+void ui_edit_field::bring_back(const std::vector<part>& parts, const std::vector<double>& values)
+{
+    for (std::size_t i = 0; i < values.size(); ++i)
+        parts[i].set(values[i]);
+}
+
 bool ui_edit_field::would_undo() const
 {
-    const double value = default_();
-    return get_() == value && value != value_before_reset_ && value == default_at_reset_;
+    return before_reset_ != after_reset_ && owner_() == owner_of_reset_ && !is_modified() &&
+           present() == after_reset_;
 }
 
 bool ui_edit_field::can_reset() const
@@ -88,10 +104,11 @@ bool ui_edit_field::can_reset() const
 void ui_edit_field::reset(bool undo)
 {
     if (is_read_only()) return;
-    if (undo) return set_(value_before_reset_);
-    value_before_reset_ = get_();
-    default_at_reset_ = default_();
-    set_(default_at_reset_);
+    if (undo) return bring_back(parts_, before_reset_);
+    before_reset_ = present();
+    owner_of_reset_ = owner_();
+    set_(default_());
+    after_reset_ = present();
 }
 
 void ui_edit_field::toggle_reset()
@@ -141,7 +158,14 @@ ui::press ui_edit_field::press_kind(int mouse_button, ui::point, bool double_cli
 std::shared_ptr<ui::drag_handler> ui_edit_field::start_drag(int, ui::point)
 {
     const double step = jiv::shell.key_held(jiv::modifier_key::alt) ? fine_drag_step_ : drag_step_;
-    return std::make_shared<ui_ef_drag_handler>(get_(), set_, step, scale_ == logarithmic);
+    const double start = get_();
+    const auto set_from_start = [start, set = set_, parts = parts_, values = present()](double value) {
+        bring_back(parts, values);
+        if (value != start) set(value);
+    };
+    return std::make_shared<ui_ef_drag_handler>(
+        start, parts_.size() > 1 ? std::function<void(double)>(set_from_start) : set_, step,
+        scale_ == logarithmic);
 }
 
 void ui_edit_field::wheel(ui::point, int delta, int orientation)

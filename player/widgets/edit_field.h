@@ -2,6 +2,8 @@
 
 #include "player/widgets/field.h"
 
+#include <vector>
+
 // A number. Drags change it, evenly or by factors, and so do wheel and keyboard; its menu copies, pastes and
 // resets it, and undoes the reset. A bar below the number shows where it stands in its usual range.
 //
@@ -20,6 +22,18 @@ class ui_edit_field : public ui_field
     void set_default(double value);
     void set_default_fn(std::function<double()> value);
     void set_scale_mode(scale mode); // with it the default: 0, or 1 for a logarithmic field
+
+    // Whose value it is, for a field that turns to another layer with the selection. A reset is taken back
+    // only where it was made.
+    void set_owner_fn(std::function<int()> owner) { owner_ = std::move(owner); }
+    // For a setter that changes more than what the field shows: all that it changes, in the order in which it
+    // can be set again. Escape in a drag and the way back from a reset bring back each of them, and every
+    // step of a drag begins with them as they were.
+    struct part {
+        std::function<double()> get;
+        std::function<void(double)> set;
+    };
+    void set_parts(std::vector<part> parts) { parts_ = std::move(parts); }
 
     // Change for each pixel, or its power of ten in a logarithmic field. The fine one is for drags with Alt
     // and becomes a fifth of the other.
@@ -55,6 +69,8 @@ class ui_edit_field : public ui_field
     void draw_value(img::image& target, ui::point centre, const math::rect<int>& box) override;
 
   private:
+    std::vector<double> present() const;
+    static void bring_back(const std::vector<part>& parts, const std::vector<double>& values);
     bool would_undo() const;
     void toggle_reset();
     void draw_bar(img::image& target, const math::rect<int>& box) const;
@@ -62,7 +78,10 @@ class ui_edit_field : public ui_field
     std::function<double()> get_;
     std::function<void(double)> set_;
     std::function<double()> default_;
-    double value_before_reset_ = 0, default_at_reset_ = 0;
+    std::function<int()> owner_ = [] { return 0; };
+    std::vector<part> parts_;
+    std::vector<double> before_reset_, after_reset_; // the parts
+    int owner_of_reset_ = 0;
     const char* display_format_ = "%.2f";
     const char* copy_format_ = "%.2f";
     double wheel_step_ = 0.1, drag_step_ = 0.05, fine_drag_step_ = 0.01;

@@ -121,6 +121,36 @@ TEST_F(fields, undo_their_reset)
     EXPECT_FALSE(number->can_reset());
 }
 
+TEST_F(fields, bring_back_all_that_they_set)
+{
+    double other = 2;
+    number = std::make_shared<ui_edit_field>(
+        ui::point{}, on, [&] { return value; }, [&](double set) { value = set, other *= 2; });
+    number->set_parts({{[&] { return value; }, [&](double set) { value = set; }},
+                       {[&] { return other; }, [&](double set) { other = set; }}});
+    int owner = 1;
+    number->set_owner_fn([&] { return owner; });
+    value = 4;
+    const auto dragged = number->start_drag(ui::left_button, {});
+    dragged->begin({});
+    dragged->move({100, 0});
+    dragged->move({200, 0});
+    EXPECT_EQ(other, 4) << "once from the start, however many moves";
+    dragged->cancel();
+    EXPECT_EQ(value, 4);
+    EXPECT_EQ(other, 2);
+
+    number->reset(false);
+    EXPECT_EQ(other, 4);
+    owner = 2;
+    EXPECT_FALSE(number->can_reset()) << "that was another one's value";
+    owner = 1;
+    ASSERT_TRUE(number->can_reset());
+    number->reset(true);
+    EXPECT_EQ(value, 4);
+    EXPECT_EQ(other, 2);
+}
+
 TEST_F(fields, of_text_take_no_control_characters)
 {
     std::u16string name = u"old";
