@@ -25,11 +25,11 @@ class Dialogs(ViewTest):
             self.file(f"f.000{k}.png", "convert -size 64x48 xc:red")
         self.start("f.0001.png")
         saved = self.folder / "f.0001.jpg"
-        self.open_dialog("--save_frame_as", "Save frame as").key("Return")
+        self.open_dialog("--save_frame_as", "Save the layer.s frame").key("Return")
         wait_for(saved.exists, "saved frame")
         self.expect("1", "layer_count")
         saved.write_text("precious")
-        self.open_dialog("--save_frame_as", "Save frame as").key("Return")
+        self.open_dialog("--save_frame_as", "Save the layer.s frame").key("Return")
         self.player.window("^Zantor Player$").key("Escape")
         self.expect("1", "layer_count")
         self.assertEqual(saved.read_text(), "precious")

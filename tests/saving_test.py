@@ -1,4 +1,4 @@
-"""Saving a layer or the mask, as scripts do it."""
+"""Saving a layer or the mask, as scripts do it and in the window."""
 
 import struct
 import subprocess
@@ -106,7 +106,10 @@ class Dialogs(SavingTest, ViewTest):
     def save_as(self, word, name):
         """Names the file in the dialog that the command opens."""
         self.tell(f"--{word}")
-        dialog = self.player.window("Save (layer|mask) as")
+        self.name_file(name)
+
+    def name_file(self, name, title="Save the"):
+        dialog = self.player.window(title)
         dialog.tool(f"xdotool type --window WINDOW {self.folder}/{name}")
         dialog.key("Return")
 
@@ -123,11 +126,11 @@ class Dialogs(SavingTest, ViewTest):
                          ["video,1920,1080,30000/1001,40"])
 
     def test_a_save_can_be_given_up(self):
-        self.start(self.frames("s", 60, "1920x1080"), "--play_forward")
+        self.start(self.frames("s", 60, "1920x1080"), "--mask_size=layer", "--play_forward")
         self.expect("1", "playing")
         self.save_as("save_mask_as_sequence", "m.webm")
         self.player.window("Video compression").key("Return")
-        progress = self.player.window("Saving what the mask shows")
+        progress = self.player.window("Saving the composition")
         self.expect("0", "playing")
         progress.key("space")
         wait_for(lambda: progress.title.startswith("Paused at "), "pause")
@@ -135,6 +138,23 @@ class Dialogs(SavingTest, ViewTest):
         self.expect("1", "playing")
         wait_for(lambda: not self.files(".tmp*"), "end of the save")
         self.assertEqual(self.files("m*"), [])
+
+    def test_the_whole_picture_is_saved_unless_its_user_wants_less(self):
+        self.start(self.frames("s", 2, "1300x700"))
+        for key, size in ("Return", "1300x700"), ("Right Return", "960x540"):
+            self.tell("--save_mask_as_image")
+            question = self.player.window("^Zantor Player$")
+            question.key(*key.split())
+            self.name_file(f"{size}.png", f"Save the composition, {size[:4].strip('x')} ")
+            wait_for((self.folder / f"{size}.png").exists, "picture")
+            self.expect("960,540", "mask_size")
+            self.assertEqual(self.probe(f"{size}.png", "width", "height"), [size.replace("x", ",")])
+        self.tell("--export_composition_as")
+        self.name_file("a.nk", "Export for another program")
+        self.player.window("^Zantor Player$").key("Return")
+        script = self.folder / "a.nk"
+        wait_for(script.exists, "script")
+        self.assertIn(' format "1300 700 ', script.read_text().split("}")[0])
 
     def test_missing_frames_are_told_and_old_ones_are_asked_about(self):
         self.frames("s", 5)

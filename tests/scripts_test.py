@@ -85,7 +85,7 @@ class Window(ViewTest):
     def test_exports_by_dialog(self):
         self.start("--new_text_layer=64,64,25")
         self.tell("--export_composition_as")
-        dialog = self.player.window("Export composition as")
+        dialog = self.player.window("Export for another program")
         dialog.tool(f"xdotool type --window WINDOW {self.folder}/a.nk")
         dialog.key("Return")
         wait_for((self.folder / "a.nk").exists, "script")

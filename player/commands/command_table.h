@@ -78,6 +78,9 @@ struct command {
     of_document<std::u16string> label = {}; // empty: the message text of its name
 };
 
+// For a command whose entry has a label, but no mark.
+inline const of_document<bool> no_mark;
+
 // A name that is there already only gets the new function.
 void register_commands(std::initializer_list<command> table);
 

@@ -4,6 +4,7 @@
 #include "player/image/conversions.h"
 #include "player/shell/command_line.h"
 #include "player/shell/commands.h"
+#include "player/shell/composition_size.h"
 #include "player/shell/dropped_files.h"
 #include "player/shell/selected_layer.h"
 #include "player/shell/view.h"
@@ -103,7 +104,8 @@ void register_clipboard_commands()
          [](state& state) { copy_text(selected_layer_cc_text(state)); }, &state::single_selection},
         {"clipboard_copy_layer_as_nk", "Copy the the selected layer to the clipboard as a Nuke script",
          [](state& state) { copy_text(layer_as_nuke_text(state)); }, &state::has_selection},
-        {"clipboard_copy_mask", "Copy an image of the mask contents to the clipboard", copy_mask},
+        {"clipboard_copy_mask", "Copy an image of the mask contents to the clipboard", copy_mask, always,
+         no_mark, named_with_size("clipboard_copy_mask")},
         {"clipboard_copy_screen", "Copy an image of the window contents to the clipboard", copy_screen},
         {"clipboard_paste", "Paste the contents of the clipboard as a new layer", paste,
          [] { return has_command_text() || has_files() || has_image(); }},

@@ -1,3 +1,5 @@
+#include "player/base/format_message.h"
+#include "player/base/messages.h"
 #include "player/base/paths.h"
 #include "player/base/text.h"
 #include "player/base/usage.h"
@@ -5,6 +7,7 @@
 #include "player/shell/commands.h"
 #include "player/shell/composition_exports.h"
 #include "player/shell/composition_files.h"
+#include "player/shell/composition_size.h"
 #include "player/shell/file_dialogs.h"
 #include "player/shell/main_window.h"
 
@@ -30,31 +33,46 @@ void name_composition()
     if (save_composition_as_dialog(path)) save_composition_as(path);
 }
 
-void choose_export()
+// For other programs, which know nothing of the window's zoom.
+std::optional<jiv::state> choose_script_size(const jiv::state& document)
 {
-    std::string path = current_composition_path();
-    composition_script type;
-    if (!export_composition_as_dialog(path, type)) return;
-    note_exported_file_type(path_extension(path));
-    switch (type) {
-    case composition_script::after_effects:
-        return export_composition_as_jsx(path);
-    case composition_script::nuke:
-        return export_composition_as_nk(path);
-    case composition_script::commands:
-        return export_composition_as_command_file(path);
-    }
+    jiv::state script = document, unzoomed = document;
+    unzoomed.reset_zoom();
+    unzoomed.reset_pan();
+    unzoomed.aspect_enabled_ = false;
+    const std::optional<jiv::state> chosen = choose_composition_size(unzoomed);
+    if (!chosen) return std::nullopt;
+    script.set_mask_size(chosen->mask_size().width, chosen->mask_size().height);
+    return script;
 }
 
-bool export_to(const std::string& path)
+void choose_export(const jiv::state& document)
+{
+    std::string path = current_composition_path();
+    const jiv::state::size size = document.mask_size();
+    composition_script type;
+    if (!export_composition_as_dialog(
+            path, format_message(translate("export_composition_as_title"), size.width, size.height), type))
+        return;
+    note_exported_file_type(path_extension(path));
+    if (type == composition_script::commands) return export_composition_as_command_file(path, document);
+    const std::optional<jiv::state> script = choose_script_size(document);
+    if (!script) return;
+    if (type == composition_script::after_effects)
+        export_composition_as_jsx(path, *script);
+    else
+        export_composition_as_nk(path, *script);
+}
+
+bool export_to(const jiv::state& document, const std::string& path)
 {
     const std::string extension = to_lower(path_extension(path));
     if (extension == ".jsx")
-        export_composition_as_jsx(path);
+        export_composition_as_jsx(path, document);
     else if (extension == ".nk")
-        export_composition_as_nk(path);
+        export_composition_as_nk(path, document);
     else if (extension == ".zplcmd" || extension == ".jivcmd")
-        export_composition_as_command_file(path);
+        export_composition_as_command_file(path, document);
     else
         return false;
     return true;

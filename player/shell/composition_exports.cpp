@@ -29,24 +29,24 @@ void write_text(const std::string& path, const std::string& text)
 
 } // namespace
 
-void export_composition_as_jsx(const std::string& path)
+void export_composition_as_jsx(const std::string& path, const jiv::state& document)
 {
     const std::string file = path_filename(current_composition_path());
     std::string text;
-    write_after_effects_script(text, jiv::document(), file.empty() ? "unnamed.zplcomp" : file);
+    write_after_effects_script(text, document, file.empty() ? "unnamed.zplcomp" : file);
     write_text(path, text);
 }
 
-void export_composition_as_nk(const std::string& path)
+void export_composition_as_nk(const std::string& path, const jiv::state& document)
 {
     std::string text;
-    write_nuke_script(text, jiv::document());
+    write_nuke_script(text, document);
     write_text(path, text);
 }
 
-void export_composition_as_command_file(const std::string& path)
+void export_composition_as_command_file(const std::string& path, const jiv::state& document)
 {
     std::string text;
-    write_command_file(text, jiv::document());
+    write_command_file(text, document);
     write_text(path, text);
 }

@@ -3,6 +3,7 @@
 #include "platform/system.h"
 #include "player/commands/command_table.h"
 #include "player/shell/commands.h"
+#include "player/shell/composition_size.h"
 #include "player/shell/mail.h"
 #include "player/shell/selected_layer.h"
 #include "player/shell/view.h"
@@ -57,8 +58,10 @@ void register_desktop_commands()
     register_commands({
         {"mail_screen_as_jpeg", "E-mail screenshot as JPEG", mail_screen("jpg")},
         {"mail_screen_as_png", "E-mail screenshot as PNG", mail_screen("png")},
-        {"mail_mask_as_jpeg", "E-mail the contents of the current mask as JPEG", mail_mask("jpg")},
-        {"mail_mask_as_png", "E-mail the contents of the current mask as PNG", mail_mask("png")},
+        {"mail_mask_as_jpeg", "E-mail the contents of the current mask as JPEG", mail_mask("jpg"), always,
+         no_mark, named_with_size("mail_mask_as_jpeg")},
+        {"mail_mask_as_png", "E-mail the contents of the current mask as PNG", mail_mask("png"), always,
+         no_mark, named_with_size("mail_mask_as_png")},
         {"mail_frame_as_jpeg", "E-mail the current frame of the selected layer as JPEG", mail_frame("jpg"),
          selected_layer_has_frame},
         {"mail_frame_as_png", "E-mail the current frame of the selected layer as PNG", mail_frame("png"),

@@ -170,11 +170,10 @@ bool save_composition_as_dialog(std::string& path)
                                  translated_filter("zantorplayer_composition_filter", " (*.zplcomp)"));
 }
 
-bool export_composition_as_dialog(std::string& path, composition_script& type)
+bool export_composition_as_dialog(std::string& path, const std::u16string& title, composition_script& type)
 {
     const std::string start = path.empty() ? home() : replace_extension(path, ".zplcmd");
-    if (!save_file_dialog(path, translate("export_composition_as_title"), script_filters, start))
-        return false;
+    if (!save_file_dialog(path, title, script_filters, start)) return false;
     const std::string extension = to_lower(path_extension(path));
     type = extension == ".jsx"  ? composition_script::after_effects
            : extension == ".nk" ? composition_script::nuke

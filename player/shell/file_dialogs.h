@@ -24,7 +24,7 @@ bool save_image_dialog(std::string& path, const std::u16string& title);
 bool save_movie_dialog(std::string& path, const std::u16string& title);
 bool save_composition_as_dialog(std::string& path);
 enum class composition_script { after_effects, nuke, commands };
-bool export_composition_as_dialog(std::string& path, composition_script& type);
+bool export_composition_as_dialog(std::string& path, const std::u16string& title, composition_script& type);
 
 bool show_import_lookup_table_dialog(std::string& path);
 bool show_export_lookup_table_dialog(std::string& path);

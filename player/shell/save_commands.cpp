@@ -4,6 +4,7 @@
 #include "player/commands/command_table.h"
 #include "player/export/run_saves.h"
 #include "player/shell/commands.h"
+#include "player/shell/composition_size.h"
 #include "player/shell/file_dialogs.h"
 #include "player/shell/progress_dialog.h"
 #include "player/shell/save_dialogs.h"
@@ -63,9 +64,9 @@ void save_mask_sequence(state& state, const std::string& argument)
 
 // The dialogs. What is saved is the picture from before: the document goes on while they are open.
 
-bool ask_for_image(std::string& path, const char* title_key)
+bool ask_for_image(std::string& path, const std::u16string& title)
 {
-    if (!save_image_dialog(path, translate(title_key))) return false;
+    if (!save_image_dialog(path, title)) return false;
     note_exported_file_type(path_extension(path));
     return true;
 }
@@ -75,15 +76,17 @@ void save_frame_as(state& state)
     const img::image_fp frame = frame_to_save(state);
     const bool ignore_alpha = selected_layer_alpha_type(state) == img::alpha_type::ignore;
     std::string path = selected_layer_frame_stem(state);
-    if (ask_for_image(path, "save_frame_as_title"))
+    if (ask_for_image(path, translate("save_frame_as_title")))
         img::save_image_fp(frame, path, {}, {.ignore_alpha = ignore_alpha});
 }
 
 void save_mask_as_image(state& state)
 {
-    const img::image_fp picture = render_mask_image_fp(state);
+    std::optional<jiv::state> composition = choose_composition_size(state);
+    if (!composition) return;
+    const img::image_fp picture = render_mask_image_fp(*composition);
     std::string path;
-    if (ask_for_image(path, "save_mask_as_image.title"))
+    if (ask_for_image(path, with_composition_size("save_mask_as_image.title", *composition)))
         img::save_image_fp(picture, path, {}, {.ignore_alpha = true});
 }
 
@@ -91,7 +94,7 @@ void save_screen_as(state&)
 {
     const img::image picture = copy_window_image();
     std::string path;
-    if (ask_for_image(path, "save_screen_as_title"))
+    if (ask_for_image(path, translate("save_screen_as_title")))
         img::save_image(picture, path, {}, {.ignore_alpha = true});
 }
 
@@ -102,13 +105,15 @@ void register_save_commands()
     register_commands({
         {"save_screen_as", "Open the Save Screen As dialog", saving(save_screen_as)},
         {"save_frame_as", "Open the Save Frame As dialog", saving(save_frame_as), selected_layer_has_frame},
-        {"save_mask_as_image", "Opens the Save Mask as Image dialog", saving(save_mask_as_image)},
+        {"save_mask_as_image", "Opens the Save Mask as Image dialog", saving(save_mask_as_image), always,
+         no_mark, named_with_size("save_mask_as_image")},
         {"save_frame_as=filename", "Save the current frame as 'filename'", saving(save_frame)},
         {"save_mask_as_image=filename", "Saves the current mask as 'filename'", saving(save_mask)},
         {"save_layer_as", "Opens the Save Layer As dialog", saving(save_layer_as_dialog),
          [](state& state) { return state.single_selection() && !progress_dialog_open(); }},
         {"save_mask_as_sequence", "Opens the Save Mask As Sequence dialog",
-         saving(save_mask_as_sequence_dialog), [] { return !progress_dialog_open(); }},
+         saving(save_mask_as_sequence_dialog), [] { return !progress_dialog_open(); }, no_mark,
+         named_with_size("save_mask_as_sequence")},
         {"save_layer_as=file.ext,codec,quality[,pcm]", "Saves the current layer as a sequence or a movie",
          saving(save_layer)},
         {"save_mask_as_sequence=file.ext,codec,quality[,pcm]",

@@ -6,6 +6,7 @@
 #include "player/base/usage.h"
 #include "player/export/saves.h"
 #include "player/export/sequence_names.h"
+#include "player/shell/composition_size.h"
 #include "player/shell/file_dialogs.h"
 #include "player/shell/progress_dialog.h"
 #include "player/shell/selected_layer.h"
@@ -16,9 +17,9 @@
 namespace {
 
 // None when their user has given up.
-std::optional<save_target> ask_for_target(jiv::state& document, std::string path, const char* title_key)
+std::optional<save_target> ask_for_target(jiv::state& document, std::string path, const std::u16string& title)
 {
-    if (!save_movie_dialog(path, translate(title_key))) return std::nullopt;
+    if (!save_movie_dialog(path, title)) return std::nullopt;
     const std::string extension = to_lower(path_extension(path));
     note_exported_file_type(extension);
 
@@ -54,7 +55,8 @@ void save_layer_as_dialog(jiv::state& document)
     const track_info layer = *selected; // it may be deleted while the dialogs are open
     std::string proposal = selected_layer_output_stem(document);
     if (!proposal.empty()) proposal += ".mp4";
-    const std::optional<save_target> target = ask_for_target(document, proposal, "save_layer_as.cdlg_title");
+    const std::optional<save_target> target =
+        ask_for_target(document, proposal, translate("save_layer_as.cdlg_title"));
     if (target && may_replace_frames(*target, layer.frames, 0) && !progress_dialog_open())
         show_progress_dialog(make_layer_save(document, layer, *target),
                              translate("save_layer_as.pdlg_title"));
@@ -63,14 +65,16 @@ void save_layer_as_dialog(jiv::state& document)
 void save_mask_as_sequence_dialog(jiv::state& document)
 {
     if (progress_dialog_open()) return;
+    const std::optional<jiv::state> composition = choose_composition_size(document);
+    if (!composition) return;
     const std::optional<save_target> target =
-        ask_for_target(document, {}, "save_mask_as_sequence.cdlg_title");
+        ask_for_target(document, {}, with_composition_size("save_mask_as_sequence.cdlg_title", *composition));
     if (!target) return;
-    const int frames = document.work_area_end() - document.work_area_begin();
-    if (!may_replace_frames(*target, frames, document.work_area_begin() + document.frame_base())) return;
+    const int begin = composition->work_area_begin(), frames = composition->work_area_end() - begin;
+    if (!may_replace_frames(*target, frames, begin + composition->frame_base())) return;
     if (progress_dialog_open()) return;
     const bool is_movie = target->what == save_target::kind::movie;
     show_progress_dialog(
-        make_mask_save(document, *target),
+        make_mask_save(*composition, *target),
         translate(is_movie ? "save_mask_as_qivf.pdlg_title" : "save_mask_as_sequence.pdlg_title"));
 }
