@@ -480,6 +480,7 @@ class state : public composition_members, public settings_members, public run_me
     int layer_to_split() const;
     void copy_layer(int from, int to);
     void position_layer_after(int index, int other);
+    void play(bool forward);
     void move_play_head(double step);
     void keep_frames_ahead();
     int frame_ahead(int distance) const;

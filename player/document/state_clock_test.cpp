@@ -101,6 +101,15 @@ TEST(clock, starts_again_from_the_other_end_when_it_had_stopped_there)
     document.toggle_play_backward();
     EXPECT_TRUE(document.playing_backward());
     EXPECT_EQ(document.time(), 20);
+
+    document = playing(none, true, 20);
+    document.playing_ = false;
+    document.toggle_pause();
+    EXPECT_TRUE(document.playing_forward());
+    EXPECT_EQ(document.time(), 10);
+    document.toggle_pause();
+    document.toggle_pause();
+    EXPECT_EQ(document.time(), 10);
 }
 
 } // namespace

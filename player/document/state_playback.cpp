@@ -14,41 +14,44 @@ void state::set_volume(int percent)
     volume_ = std::clamp(percent, 0, 100);
 }
 
+void state::play(bool forward)
+{
+    playing_ = true;
+    forward_ = forward;
+    if (repeat_ == repeat_type::none) { // at its end it begins again
+        if (forward && tm_t_ >= tm_l_) tm_t_ = tm_f_;
+        if (!forward && tm_t_ <= tm_f_) tm_t_ = tm_l_;
+    }
+    request_preload();
+}
+
 void state::toggle_play_forward()
 {
-    if (playing_forward()) {
+    if (playing_forward())
         playing_ = false;
-        return;
-    }
-    playing_ = true;
-    forward_ = true;
-    if (repeat_ == repeat_type::none && tm_t_ >= tm_l_) tm_t_ = tm_f_;
-    request_preload();
+    else
+        play(true);
 }
 
 void state::toggle_play_backward()
 {
-    if (playing_backward()) {
+    if (playing_backward())
         playing_ = false;
-        return;
-    }
-    playing_ = true;
-    forward_ = false;
-    if (repeat_ == repeat_type::none && tm_t_ <= tm_f_) tm_t_ = tm_l_;
-    request_preload();
+    else
+        play(false);
 }
 
 void state::toggle_pause()
 {
-    playing_ = !playing_;
-    if (playing_) request_preload();
+    if (playing_)
+        playing_ = false;
+    else
+        play(forward_);
 }
 
 void state::reverse_playback_direction()
 {
-    playing_ = true;
-    forward_ = !forward_;
-    request_preload();
+    play(!forward_);
 }
 
 void state::go_to_work_area_begin()
