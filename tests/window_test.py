@@ -2,6 +2,7 @@
 
 import os
 import resource
+import time
 
 from harness import PlayerTest, main, programs, wait_for
 
@@ -73,6 +74,42 @@ class Window(PlayerTest):
         wait_for(lambda: again.tool("xdotool getwindowgeometry WINDOW").split()[2:] == place.split()[2:], "place")
         self.assertEqual(sorted(os.listdir(self.folder / ".zantorplayer")),
                          ["zantorplayer.settings.dat", "zantorplayer.window.dat"])
+
+    def test_keeps_its_own_size_below_the_whole_screen(self):
+        player = self.start_player("--window_size=900,700")
+        window = player.window()
+        wait_for(lambda: window.size == (900, 700), "size")
+        time.sleep(0.4)  # nobody is quicker
+        def double_click_title():
+            window.tool("xdotool mousemove --window WINDOW -- 300 -10 click --repeat 2 --delay 50 1")
+        double_click_title()
+        wait_for(lambda: window.size[0] == 1920, "maximised window")
+        maximised = window.size
+        window.key("F11")
+        wait_for(lambda: window.size == (1920, 1080), "full screen")
+        window.key("F11")
+        wait_for(lambda: window.size == maximised, "maximised window")
+        window.close()
+        player.wait()
+
+        window = self.start_player().window()
+        wait_for(lambda: window.size == maximised, "maximised window")
+        double_click_title()
+        wait_for(lambda: window.size == (900, 700), "own size")
+
+    def test_becomes_no_larger_than_the_screen(self):
+        frame = self.file("frame.png", "convert -size 2048x1080 xc:rgb(200,100,50)")
+        player = self.start_player("--window_size=3000,900")
+        window = player.window()
+        wait_for(lambda: window.size == (3000, 900), "size that was asked for")
+        window.close()
+        player.wait()
+        window = self.start_player(frame).window()
+        wait_for(lambda: window.size[0] <= 1920, "size that fits")
+        window.key("shift+f")
+        wait_for(lambda: window.size[1] > 1000, "higher window")
+        self.assertLessEqual(window.size[0], 1920)
+        self.assertLess(window.size[1], 1080)
 
     def test_other_sizes_leave_the_window_on_the_screen(self):
         window = self.start_player("--transient").window()

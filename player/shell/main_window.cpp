@@ -16,13 +16,14 @@
 #include "player/widgets/window_layout.h"
 
 #include <QApplication>
+#include <QBasicTimer>
 #include <QCloseEvent>
 #include <QCursor>
 #include <QMainWindow>
 #include <QScreen>
 #include <QSocketNotifier>
-#include <QStyle>
 #include <QTimer>
+#include <QTimerEvent>
 
 #include <algorithm>
 #include <cstdio>
@@ -38,6 +39,7 @@ class player_window final : public QMainWindow
   public:
     bool somebody_answers = !is_without_display();
     bool work_was_lost = false;
+    QRect normal_place; // what it has without the whole screen
 
   private:
     // Closes once the composition is safe, or its user doesn't mind.
@@ -59,6 +61,27 @@ class player_window final : public QMainWindow
         follow_full_screen();
         request_repaint();
     }
+
+    void moveEvent(QMoveEvent* event) override
+    {
+        QMainWindow::moveEvent(event);
+        settling_.start(settling_time, this);
+    }
+    void resizeEvent(QResizeEvent* event) override
+    {
+        QMainWindow::resizeEvent(event);
+        settling_.start(settling_time, this);
+    }
+    // A window that is maximised may hear of its new size first.
+    void timerEvent(QTimerEvent* event) override
+    {
+        if (event->timerId() != settling_.timerId()) return QMainWindow::timerEvent(event);
+        settling_.stop();
+        if (window_in_normal_state()) normal_place = geometry();
+    }
+
+    static constexpr int settling_time = 200; // milliseconds
+    QBasicTimer settling_;
 
     bool was_full_screen_ = false;
 };
@@ -105,17 +128,17 @@ int run_main_window()
     window->setStyleSheet(window_style);
     window->setMenuWidget(make_menu_bar());
     const double s = ui_scale_factor();
-    const int title_bar = window->style()->pixelMetric(QStyle::PM_TitleBarHeight);
-    const QSize room = window->screen()->availableSize() - QSize(0, title_bar);
-    window->resize(QSize(math::truncated(1360 * s), math::truncated(920 * s)).boundedTo(room));
+    window->resize(
+        QSize(math::truncated(1360 * s), math::truncated(920 * s)).boundedTo(largest_window_size(*window)));
     window->setMinimumSize(math::truncated(440 * s), math::truncated(330 * s));
     opengl = opengl && is_opengl_usable();
     open_view();
     update_window_title();
     restore_window_placement(*window);
+    window->normal_place = window->normalGeometry();
+    if (!pending_size.isEmpty()) set_window_size(pending_size.width(), pending_size.height());
     if (pending_full_screen) toggle_full_screen();
     window->show();
-    if (!pending_size.isEmpty()) set_window_size(pending_size.width(), pending_size.height());
 
     // Whoever ends the player from a terminal or with the session finds settings and work kept all the same.
     QSocketNotifier termination(platform::watch_for_termination(), QSocketNotifier::Read);
@@ -135,7 +158,7 @@ int run_main_window()
     if (window->work_was_lost) status = 1;
     discard_composition(false);
     if (!transient) {
-        save_window_placement(*window);
+        save_window_placement(*window, window->normal_place);
         save_startup_settings();
     }
     window = nullptr;
@@ -181,16 +204,18 @@ void set_window_size(int width, int height)
     if (!window_in_normal_state()) return;
     const QRect old = window->geometry();
     window->resize(width, height);
+    if (!window->testAttribute(Qt::WA_Moved)) return; // the window manager will find a place for it
     // The minimum size may have made it larger than asked for.
     const auto half = [](int length) { return (length + 1) / 2; };
     const QPoint centred(window->x() + half(old.width()) - half(window->width()),
                          window->y() + half(old.height()) - half(window->height()));
-    // A title bar above the screen's edge couldn't be reached any more, nor one that moves below it when the
-    // window was very high.
-    const QRect screen = window->screen()->availableGeometry();
-    const int top = std::min(window->y(), screen.top());
-    const int bottom = std::max(window->y(), screen.bottom() + 1 - window->frameGeometry().height());
-    window->move(centred.x(), std::clamp(centred.y(), top, bottom));
+    // What was on the screen stays there, above all the title bar. A part that wasn't may stay outside.
+    const QRect screen = window->screen()->availableGeometry(), now = window->frameGeometry();
+    const auto kept = [](int wanted, int before, int begin, int end) {
+        return std::clamp(wanted, std::min(before, begin), std::max(before, end));
+    };
+    window->move(kept(centred.x(), window->x(), screen.left(), screen.right() + 1 - now.width()),
+                 kept(centred.y(), window->y(), screen.top(), screen.bottom() + 1 - now.height()));
 }
 
 void fit_window_to_layers()
@@ -201,8 +226,9 @@ void fit_window_to_layers()
     const auto grown = [](int length, int from, int to) {
         return math::saturated(std::int64_t{length} - from + to);
     };
-    set_window_size(grown(window->width(), view_size().x, view.x),
-                    grown(window->height(), view_size().y, view.y));
+    const QSize most = largest_window_size(*window);
+    set_window_size(std::min(grown(window->width(), view_size().x, view.x), most.width()),
+                    std::min(grown(window->height(), view_size().y, view.y), most.height()));
 }
 
 void toggle_full_screen()

@@ -18,13 +18,21 @@ struct outlook {
     double zoom = 1;
     friend bool operator==(const outlook&, const outlook&) = default;
 };
-// Set when a window opens or enters the full screen, which takes it several sizes: the picture goes on
-// fitting until somebody changes the outlook.
+// Set when the picture has been made to fit: it goes on fitting, whatever sizes the window takes, until
+// somebody changes the outlook.
 std::optional<outlook> fitted;
+bool fitted_before_full_screen = false;
 
 outlook present_outlook()
 {
     return {jiv::document().pan_position(), jiv::document().zoom()};
+}
+
+void fit_again()
+{
+    jiv::document().reset_pan();
+    jiv::document().reset_zoom();
+    reset_pan_and_zoom();
 }
 
 int preview_width()
@@ -63,12 +71,7 @@ void lay_out_window(int width, int height)
 {
     if (size == ui::point{width, height}) return;
     size = {width, height};
-    if (fitted == present_outlook()) {
-        jiv::document().reset_pan();
-        jiv::document().reset_zoom();
-        reset_pan_and_zoom();
-        fitted = present_outlook();
-    }
+    if (fitted == present_outlook()) fit_again();
 }
 
 int visible_track_rows()
@@ -112,6 +115,7 @@ void fit_zoom_to_window()
     document.reset_pan();
     document.reset_zoom();
     document.fit_zoom(preview_width(), layout_height());
+    fitted = present_outlook();
 }
 
 void fit_zoom_to_mask()
@@ -126,14 +130,13 @@ void reset_pan_and_zoom()
 {
     using mask = jiv::state::mask_type_t;
     jiv::state& document = jiv::document();
+    const bool fits = present_outlook() == outlook();
     if (size.x <= 0) {
-        const bool fits = !fitted && present_outlook() == outlook();
         document.reset_pan();
         document.reset_zoom();
-        fitted = fits ? std::optional<outlook>(outlook()) : std::nullopt;
+        fitted = fits && !fitted ? std::optional<outlook>(outlook()) : std::nullopt;
         return;
     }
-    fitted.reset();
     ui::point room{preview_width(), layout_height()};
     if (!jiv::shell.full_screen() &&
         (document.mask_type() == mask::crop || document.mask_type() == mask::crop_safe)) {
@@ -141,13 +144,17 @@ void reset_pan_and_zoom()
         room = {std::min(room.x, shown.width), std::min(room.y, shown.height)};
     }
     document.fit_zoom(room.x, room.y);
+    fitted = fits ? std::optional<outlook>(present_outlook()) : std::nullopt;
 }
 
 void follow_full_screen()
 {
     if (size.x > 0) {
+        const bool enters = jiv::shell.full_screen(), fits = fitted == present_outlook();
         reset_pan_and_zoom();
-        if (jiv::shell.full_screen()) fitted = present_outlook();
+        fitted = enters ? std::optional<outlook>(present_outlook()) : std::nullopt;
+        if (!enters && fitted_before_full_screen) fit_again();
+        fitted_before_full_screen = enters && fits;
     } else if (jiv::shell.full_screen()) {
         fitted = outlook(); // unless somebody has chosen another one
     }
@@ -167,6 +174,7 @@ ui::point window_size_to_fit()
                    math::nearest(document.zoom() * (bottom - top))};
     }
     if (content.x <= 0 || content.y <= 0) return {};
+    fitted.reset(); // the window takes the picture's size, and not the other way round
     // What else is in the window keeps its size.
     return {math::sum(content.x, property_panel_width()),
             math::saturated(std::int64_t{content.y} + size.y - layout_height())};
