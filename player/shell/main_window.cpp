@@ -65,6 +65,7 @@ class player_window final : public QMainWindow
     void moveEvent(QMoveEvent* event) override
     {
         QMainWindow::moveEvent(event);
+        request_repaint(); // patterns of stereo views are bound to the screen
         settling_.start(settling_time, this);
     }
     void resizeEvent(QResizeEvent* event) override
