@@ -2,7 +2,7 @@
 
 from harness import ViewTest, main, wait_for
 
-play_forward, repeat_mode, red, safe_area, panel = (680, 865), (914, 865), (259, 865), (980, 865), (1246, 865)
+play_forward, repeat_mode, red, safe_area, panel = (680, 865), (914, 865), (295, 865), (980, 865), (1246, 865)
 comparison, add_layer = (315, 895), (355, 895)  # in the playback workspace
 
 
@@ -28,6 +28,12 @@ class Bars(ViewTest):
         self.assertFalse(self.has_button((1246, 895)))
         self.tell("--classic-workspace")
         wait_for(lambda: self.has_button(panel) and self.has_button(red), "all buttons")
+
+    def test_a_narrow_window_has_all_buttons(self):
+        for width in 1360, 1250:
+            self.start(f"--window_size={width},{920 + 20}")
+            wait_for(lambda: self.has_button((15, 865)) and self.has_button((width - 114, 865)), "first and last button")
+            self.player.end()
 
     def test_full_screen_has_a_way_out(self):
         self.start()

@@ -24,6 +24,11 @@ option_button::option_button(ui::point position, ui::point size, entry what)
 {
 }
 
+bool option_button::is_separator() const
+{
+    return entry_.image == option_separator;
+}
+
 void option_button::activate()
 {
     if (!entry_.left_command.empty()) execute_command(entry_.left_command);
@@ -76,10 +81,12 @@ void option_area::rebuild()
     buttons_.clear();
     if (document_.workspace_mode() != 0) {
         add(scaled(-365), playback_options(document_));
+        note_left_places();
         last_button_minimum_x_ = scaled(500);
         return;
     }
     add(scaled(-701), left_options(document_));
+    note_left_places();
     last_button_minimum_x_ = add(scaled(300), right_options(document_)) + scaled(16);
     add(last_button_minimum_x_, {panel_option(document_)});
     show_button(preload_button, !document_.caching_disabled());
@@ -88,6 +95,32 @@ void option_area::rebuild()
 void option_area::show_button(int index, bool enabled)
 {
     if (index >= 0 && index < std::ssize(buttons_)) buttons_[index]->set_enabled(enabled);
+}
+
+// All that there are at the moment.
+void option_area::note_left_places()
+{
+    left_.clear();
+    double separators = 0;
+    for (const auto& button : buttons_) {
+        const double half = button->is_separator() ? 0.5 : 0;
+        separators += half;
+        left_.push_back({button->position().x, separators});
+        separators += half;
+    }
+}
+
+// In a narrow window they move towards the playback buttons, and then closer together.
+void option_area::place_left_buttons(int width)
+{
+    const int outside = std::max(0, scaled(15) - width / 2 - left_.front().x);
+    const int free = scaled(-289) - left_.back().x;
+    const double gaps = left_.back().separators;
+    const double closer = std::clamp<double>(outside - free, 0, gaps * scaled(12));
+    const double shift = std::min<double>(outside, free + closer);
+    for (std::size_t i = 0; i < left_.size(); ++i)
+        buttons_[i]->set_position(
+            {math::nearest(left_[i].x + shift - closer * left_[i].separators / gaps), y_});
 }
 
 // It stands above the panel that it shows, where there is room.
@@ -101,6 +134,7 @@ void option_area::place_last_button(int width)
 
 ui::mouse_handler* option_area::hit_test(ui::point at, ui::point origin, ui::point size)
 {
+    place_left_buttons(size.x);
     place_last_button(size.x);
     ui::mouse_handler* hit = nullptr;
     for (const auto& button : buttons_)
@@ -110,6 +144,7 @@ ui::mouse_handler* option_area::hit_test(ui::point at, ui::point origin, ui::poi
 
 void option_area::draw(img::image& target, ui::point origin)
 {
+    place_left_buttons(target.width);
     place_last_button(target.width);
     for (const auto& button : buttons_)
         button->draw(target, origin);

@@ -25,6 +25,7 @@ class option_button final : public button
     };
     option_button(ui::point position, ui::point size, entry what);
 
+    bool is_separator() const;
     // Disabled, it has a picture of its own, and still its hint.
     void set_enabled(bool enabled) { enabled_ = enabled; }
 
@@ -55,10 +56,17 @@ class option_area final : public ui_object
 
   private:
     int add(int x, std::vector<option_button::entry> table); // returns where the next one would stand
+    void note_left_places();
+    void place_left_buttons(int width);
     void place_last_button(int width);
 
     jiv::state& document_;
     int y_;
     int last_button_minimum_x_ = 0;
+    struct left_place {
+        int x;             // with room for everything
+        double separators; // to its left
+    };
+    std::vector<left_place> left_;
     std::vector<std::shared_ptr<option_button>> buttons_; // shared with drags: a click may rebuild the bar
 };

@@ -6,6 +6,7 @@
 #include "player/base/text.h"
 #include "player/base/usage.h"
 #include "player/commands/command_table.h"
+#include "player/commands/key_bindings.h"
 #include "player/document/shell_services.h"
 #include "player/persistence/recent_files.h"
 #include "player/widgets/clipboard.h"
@@ -39,6 +40,10 @@ void show_comparison_menu(state& document)
                          {"A/B/C/D", layout::abcd}},
                         document.comparison_state(),
                         [&](layout chosen) { document.set_comparison_state(chosen, true); });
+    constexpr const char* commands[] = {"enable_ab_horizontal_wipe", "enable_ab_vertical_wipe",
+                                        "enable_abcd_wipe"};
+    for (std::size_t i = 0; i < menu.size(); ++i)
+        menu[i].key = key_for_command(commands[i]);
     menu.push_back({});
     add_choices<color>(menu, 2,
                        {{"White Wipe Bar", color::white},
