@@ -62,6 +62,7 @@ pp_group::field_ptr pp_group::add_number(double distance, bound_value<double> va
     if (value.owner) field->set_owner_fn(value.owner);
     field->set_width(place.width);
     field->set_format(look.format);
+    field->set_meaning(look.meaning_key);
     if (look.copy_format) field->set_copy_format(look.copy_format);
     field->set_scale_mode(look.scale);
     field->set_range(look.bar.least, look.bar.most);
@@ -85,12 +86,13 @@ void pp_group::set_parts(ui_edit_field& field, const std::vector<bound_value<dou
 }
 
 void pp_group::add_chooser(double distance, bound_value<int> value,
-                           std::initializer_list<std::pair<int, const char*>> items)
+                           std::initializer_list<std::pair<int, const char*>> items, const char* meaning_key)
 {
     const auto chooser = std::make_shared<ui_chooser>(column.x, down(distance), column.width, scaled(21),
                                                       enabled, std::move(value.get), std::move(value.set));
     for (const auto& [number, text_key] : items)
         chooser->set_item(number, text_key);
+    chooser->set_meaning(meaning_key);
     add(chooser);
 }
 

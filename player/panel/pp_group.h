@@ -71,6 +71,7 @@ class pp_group : public ui_group
         const char* copy_format = nullptr; // without the unit
         ui_edit_field::scale scale = ui_edit_field::linear;
         std::function<double()> reset_fn = {}; // instead, for a value that varies
+        const char* meaning_key = "";          // for the hint of a field without a label
     };
     using field_ptr = std::shared_ptr<ui_edit_field>;
 
@@ -81,7 +82,7 @@ class pp_group : public ui_group
     // For a field that sets all of these; see ui_edit_field::set_parts().
     static void set_parts(ui_edit_field& field, const std::vector<bound_value<double>>& values);
     void add_chooser(double down, bound_value<int> value,
-                     std::initializer_list<std::pair<int, const char*>> items);
+                     std::initializer_list<std::pair<int, const char*>> items, const char* meaning_key = "");
     void add_check_box(double down, const char* text_key, bound_value<bool> value);
     void add_check_box(double down, const char* text_key, bound_value<bool> value, int x);
     // A swatch and the numbers beside it.

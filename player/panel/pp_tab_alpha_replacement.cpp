@@ -64,17 +64,21 @@ pp_tab_alpha_replacement::pp_tab_alpha_replacement(jiv::state& document) : pp_gr
                                            ui::point{column.width, scaled(21)}, enabled,
                                            of_layer<int>(&track_info::alpha_source_id)));
     enabled = [&] { return has_alpha_source(document); };
-    add_chooser(24, of_layer<int>(&track_info::alpha_source_channel), channels);
+    add_chooser(24, of_layer<int>(&track_info::alpha_source_channel), channels,
+                "pp_tab_alpha_replacement.channel");
     add_chooser(24, of_layer<int>(&track_info::alpha_source_range),
                 {{0, "alpha_source_range_none"},
                  {1, "alpha_source_range_shadows"},
                  {2, "alpha_source_range_midtones"},
-                 {3, "alpha_source_range_highlights"}});
+                 {3, "alpha_source_range_highlights"}},
+                "pp_tab_alpha_replacement.range");
     add_check_box(20, "panel.invert_source", of_layer<bool>(&track_info::alpha_source_invert));
     add_check_box(15, "panel.stretch_to_fit", of_layer<bool>(&track_info::alpha_source_stretch));
     add_chooser(24, of_layer<int>(&track_info::alpha_source_mode),
-                {{0, "alpha_source_replace"}, {1, "alpha_source_combine"}, {2, "alpha_source_multiply"}});
+                {{0, "alpha_source_replace"}, {1, "alpha_source_combine"}, {2, "alpha_source_multiply"}},
+                "pp_tab_alpha_replacement.mode");
     enabled = [&] { return has_second_alpha_channel(document); };
-    add_chooser(24, of_layer<int>(&track_info::alpha_source_channel2), channels);
+    add_chooser(24, of_layer<int>(&track_info::alpha_source_channel2), channels,
+                "pp_tab_alpha_replacement.own_channel");
     end(20);
 }

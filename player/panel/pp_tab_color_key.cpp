@@ -34,14 +34,22 @@ void pp_tab_color_key::add_key_controls(double distance, const char* text_key, c
                                     (layer.*key).slope = std::clamp(math::nearest(slope * 2), 0, 42);
                                     layer.invalidate_images();
                                 }),
-               {"%.2f", {0, 21}, {0.5, 0.1}, 3});
+               {.format = "%.2f",
+                .bar = {0, 21},
+                .change = {0.5, 0.1},
+                .reset_to = 3,
+                .meaning_key = "pp_tab_color_key.slope"});
     add_number(24,
                of_layer<double>([key](const track_info& layer) { return (layer.*key).tolerance; },
                                 [key](track_info& layer, double tolerance) {
                                     (layer.*key).tolerance = std::clamp(math::nearest(tolerance), 0, 765);
                                     layer.invalidate_images();
                                 }),
-               {"%.0f", {0, 255}, {1, 0.5}, 48});
+               {.format = "%.0f",
+                .bar = {0, 255},
+                .change = {1, 0.5},
+                .reset_to = 48,
+                .meaning_key = "pp_tab_color_key.tolerance"});
     enabled = available;
 }
 

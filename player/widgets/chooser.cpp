@@ -91,7 +91,7 @@ void ui_basic_chooser::wheel(ui::point, int delta, int)
 
 std::u16string ui_basic_chooser::hint(ui::point)
 {
-    return translate(hint_key_);
+    return hint_with_meaning(meaning_key_, hint_key_);
 }
 
 int ui_chooser::first()

@@ -18,6 +18,7 @@ class ui_basic_chooser : public ui_object, public ui::quiet_mouse_handler
     ui_basic_chooser& operator=(const ui_basic_chooser&) = delete;
 
     void set_hint(std::string key) { hint_key_ = std::move(key); }
+    void set_meaning(std::string key) { meaning_key_ = std::move(key); } // a text above the hint
     void set_context_menu_fn(std::function<void()> show) { context_menu_ = std::move(show); } // not its own
     void set_read_only_fn(std::function<bool()> read_only) { read_only_ = std::move(read_only); }
 
@@ -43,7 +44,7 @@ class ui_basic_chooser : public ui_object, public ui::quiet_mouse_handler
 
     ui::point position_;
     int width_, height_;
-    std::string hint_key_ = "panel.chooser_hint";
+    std::string meaning_key_, hint_key_ = "panel.chooser_hint";
     std::function<bool()> enabled_;
     std::function<int()> get_;
     std::function<void(int)> set_;

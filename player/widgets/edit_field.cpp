@@ -177,7 +177,7 @@ void ui_edit_field::wheel(ui::point, int delta, int orientation)
 
 std::u16string ui_edit_field::hint(ui::point)
 {
-    return translate("panel.edit_field_hint");
+    return hint_with_meaning(meaning_key_, "panel.edit_field_hint");
 }
 
 // The comma of most European keyboards is the point. In whole numbers it's dropped: "1,920".

@@ -44,7 +44,8 @@ class ui_edit_field : public ui_field
     // Formats are printf's for a double, and constants.
     void set_format(const char* format) { display_format_ = copy_format_ = format; }
     void set_copy_format(const char* format) { copy_format_ = format; }
-    void set_label(std::u16string label) { label_ = std::move(label); } // left of the box
+    void set_label(std::u16string label) { label_ = std::move(label); }  // left of the box
+    void set_meaning(std::string key) { meaning_key_ = std::move(key); } // a text for the hint
     // Of the bar, in powers of ten in a logarithmic field. Without a range there is no bar.
     void set_range(double minimum, double maximum);
     void set_bar_color(lib::color color) { bar_color_ = color; }
@@ -89,4 +90,5 @@ class ui_edit_field : public ui_field
     scale scale_ = linear;
     lib::color bar_color_ = ui::colors::highlight;
     std::u16string label_;
+    std::string meaning_key_;
 };

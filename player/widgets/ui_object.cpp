@@ -1,5 +1,6 @@
 #include "player/widgets/ui_object.h"
 
+#include "player/base/messages.h"
 #include "player/image/compositing.h"
 #include "player/image/skin.h"
 #include "player/image/ticks.h"
@@ -42,6 +43,12 @@ void draw_panel_box(img::image& target, const math::rect<int>& r, lib::color fil
     if (r.right - r.left > 2 && r.bottom - r.top > 2)
         img::fill_rect(target, {r.left + 1, r.top + 1, r.right - 1, r.bottom - 1}, fill);
     draw_rect_outline(target, r, border);
+}
+
+std::u16string hint_with_meaning(const std::string& meaning_key, const std::string& hint_key)
+{
+    const std::u16string hint = translate(hint_key);
+    return meaning_key.empty() ? hint : translate(meaning_key) + u"\n\n" + hint;
 }
 
 void draw_skin_image(img::image& target, ui::point at, std::string_view name, int opacity)

@@ -3,6 +3,7 @@
 #include "player/image/color.h"
 #include "player/widgets/handlers.h"
 
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -41,6 +42,10 @@ void draw_rect_outline(img::image& target, const math::rect<int>& r, lib::color 
 void draw_bevel_frame(img::image& target, const math::rect<int>& r, lib::color upper_left,
                       lib::color lower_right);
 void draw_panel_box(img::image& target, const math::rect<int>& r, lib::color fill, lib::color border);
+
+// A hint for a control that has others like it beside it: what it's for, and below that how it's used. Both
+// are keys of texts; the first may be empty.
+std::u16string hint_with_meaning(const std::string& meaning_key, const std::string& hint_key);
 
 // Puts a picture of the interface there; `name` without ".tga". One that doesn't exist draws nothing.
 void draw_skin_image(img::image& target, ui::point at, std::string_view name, int opacity = 255);
