@@ -196,6 +196,10 @@ std::u16string fit_text(std::u16string_view text, std::string_view font_key, int
         if (end < fitted.size() && is_second_half(fitted[end])) ++end;
         fitted.replace(begin, end - begin, u"..");
     }
+    while (!fitted.empty() && measure_text(fitted, 0, font_key).x > most_width) {
+        if (is_second_half(fitted.back())) fitted.pop_back();
+        fitted.pop_back();
+    }
     return fitted;
 }
 

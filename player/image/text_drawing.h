@@ -27,7 +27,8 @@ void draw_text_in_font(std::u16string_view text, int wrap_width, const font& fon
                        math::point2<int> position, lib::color color, int align_x, int align_y,
                        lib::color outline = no_color, lib::color shadow = no_color);
 
-// One line below the position and centred on it, with a part from its middle left out where it is too long.
+// One line below the position and centred on it, with a part from its middle left out where it is too long,
+// and its end where even that is.
 void draw_text_fitted(image& target, math::point2<int> position, std::u16string_view text,
                       std::string_view font_key, int most_width, lib::color color);
 std::u16string fit_text(std::u16string_view text, std::string_view font_key, int most_width);

@@ -117,7 +117,8 @@ TEST_F(text, is_shortened_in_its_middle)
     EXPECT_EQ(fit_text(u"0123456789", "test", width(u"0123456789")), u"0123456789");
     EXPECT_EQ(fit_text(u"0123456789", "test", width(u"012..6789")), u"012..6789");
     EXPECT_EQ(fit_text(u"ab\U0001F3A5cdefgh", "test", width(u"ab..efgh")), u"ab..efgh");
-    EXPECT_LE(fit_text(std::u16string(40, u'H'), "test", 1).size(), 20u);
+    EXPECT_EQ(fit_text(std::u16string(40, u'H'), "test", width(u"HH")), u"HH");
+    EXPECT_EQ(fit_text(u"\U0001F3A5", "test", 1), u"");
 }
 
 // Texts of the interface are kept from one repaint to the next.

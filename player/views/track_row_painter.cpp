@@ -23,7 +23,7 @@ constexpr lib::color grey(std::uint8_t value)
 constexpr lib::color bright = ui::colors::text, trimmed = grey(36), frame_missing{255, 119, 20, 24};
 
 struct row_colors {
-    lib::color text, switched_on, switched_off, played, fade, cached;
+    lib::color name, text, switched_on, switched_off, played, fade, cached;
 };
 
 row_colors colors_of(const track_info& layer, bool selected)
@@ -31,13 +31,15 @@ row_colors colors_of(const track_info& layer, bool selected)
     const bool video = layer.has_video();
     const bool active = (video && layer.visible) || (layer.has_audio() && layer.audible);
     if (!selected)
-        return {.text = active ? grey(136) : grey(96),
+        return {.name = grey(136),
+                .text = active ? grey(136) : grey(96),
                 .switched_on = grey(136),
                 .switched_off = grey(96),
                 .played = grey(84),
                 .fade = video ? lib::color{255, 43, 49, 57} : lib::color{255, 41, 49, 59},
                 .cached = grey(72)};
-    return {.text = active ? bright : grey(96),
+    return {.name = bright,
+            .text = active ? bright : grey(96),
             .switched_on = bright,
             .switched_off = active ? grey(72) : grey(96),
             .played = video ? lib::color{255, 18, 119, 115} : trimmed,
@@ -191,7 +193,7 @@ void paint_body(img::image& target, jiv::state& document, const track_rows& rows
         const band fades{target, top + truncated(s), truncated(3 * s)};
         fades.fill(body.in, body.faded_in, colors.fade);
         fades.fill(body.faded_out, body.out, colors.fade);
-        paint_name(target, layer, document.time(), body, top, colors.text);
+        paint_name(target, layer, document.time(), body, top, colors.name);
     }
 
     // The whole layer, and over it what plays: bright edges are left where the layer is trimmed.
