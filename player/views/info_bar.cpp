@@ -5,12 +5,14 @@
 #include "player/base/printed.h"
 #include "player/base/text.h"
 #include "player/document/shell_services.h"
+#include "player/image/text_drawing.h"
 #include "player/views/preview_area.h"
 #include "player/views/preview_drags.h"
 #include "player/views/preview_overlays.h"
 #include "player/widgets/scaled.h"
 #include "player/widgets/window_layout.h"
 
+#include <algorithm>
 #include <array>
 #include <charconv>
 #include <chrono>
@@ -31,16 +33,42 @@ std::u16string layer_size_text(const state& document)
                         layer->source_height(resolution, caching_off));
 }
 
+int text_width(const std::u16string& text)
+{
+    return img::measure_text(text, 0, "default").x;
+}
+
+constexpr double mask_size_from = -90, mask_size_to = 22;
+
 std::u16string mask_size_text(const state& document)
 {
     const state::size mask = document.mask_size(), shown = document.effective_mask_size();
-    return mask == shown ? wide_printed("%dx%d", mask.width, mask.height)
-                         : wide_printed("%dx%d (%dx%d)", mask.width, mask.height, shown.width, shown.height);
+    const std::u16string size = wide_printed("%dx%d", mask.width, mask.height);
+    if (mask == shown) return size;
+    const std::u16string zoomed = wide_printed("(%dx%d)", shown.width, shown.height);
+    const int room = scaled(mask_size_to) - scaled(mask_size_from) - views::info_text_indent();
+    const std::u16string both = size + u" " + zoomed;
+    return text_width(both) <= room ? both : zoomed;
 }
 
 std::u16string counter_text(const std::string& counter)
 {
     return counter.empty() ? u"--" : utf8_to_wide(counter);
+}
+
+constexpr double counter_from = 380, counter2_from = 480;
+
+// The second counter makes room for a first one that is long. It ends before the button of the full screen,
+// and isn't in the window where the first one leaves it no room.
+int second_counter_shift(const preview_area& area, ui::point origin)
+{
+    const state& document = area.document();
+    const int wanted = document.counter_type() == state::counter_type_t::embedded_keycode ? scaled(50) : 0;
+    if (!area.shows_full_screen_button(origin)) return wanted;
+    const int button = preview_area::full_screen_button_place(origin).x - origin.x - scaled(10);
+    const int last = button - views::info_text_indent() - text_width(counter_text(document.counter2_text()));
+    const int first = scaled(counter_from) + text_width(counter_text(document.counter_text())) + scaled(8);
+    return last < first ? origin.x : std::min(wanted, last - scaled(counter2_from));
 }
 
 // How fast frames really follow each other while the composition plays. The window is painted more often than
@@ -85,10 +113,9 @@ std::u16string frame_rate_text(const state& document, int rate)
 
 // --- A spot
 
-int pv_infospot::left() const
+int pv_infospot::left(ui::point origin) const
 {
-    const double shift = traits_.shift ? traits_.shift() : 0;
-    return scaled(traits_.from) + scaled(shift);
+    return scaled(traits_.from) + (traits_.shift ? traits_.shift(origin) : 0);
 }
 
 int pv_infospot::width() const
@@ -98,7 +125,7 @@ int pv_infospot::width() const
 
 ui::mouse_handler* pv_infospot::hit_test(ui::point at, ui::point origin, ui::point)
 {
-    const int x = at.x - origin.x - left();
+    const int x = at.x - origin.x - left(origin);
     return x >= 0 && x < width() ? this : nullptr;
 }
 
@@ -106,7 +133,7 @@ void pv_infospot::draw(img::image& window, ui::point origin)
 {
     views::draw_info_text(
         window, origin,
-        {left(), width(), traits_.right_aligned, traits_.icon, traits_.text(), traits_.color});
+        {left(origin), width(), traits_.right_aligned, traits_.icon, traits_.text(), traits_.color});
 }
 
 ui::press pv_infospot::press_kind(int button, ui::point, bool double_click)
@@ -183,8 +210,8 @@ std::vector<std::shared_ptr<ui_object>> make_infospots(preview_area& area,
          .text = [&] { return layer_size_text(document); }},
         {.key = "pv_mask_size",
          .icon = "small_icon_mask.tga",
-         .from = -90,
-         .to = 22,
+         .from = mask_size_from,
+         .to = mask_size_to,
          .text = [&document, mask_edit] { return mask_edit->editing() ? u"" : mask_size_text(document); },
          .left_click =
              [&document, mask_edit](bool double_click) {
@@ -245,21 +272,20 @@ std::vector<std::shared_ptr<ui_object>> make_infospots(preview_area& area,
                  if (show_aspect_menu(aspect, 0, 0, document)) document.set_aspect(aspect);
              }},
         {.key = "pv_timecode",
-         .from = 380,
+         .from = counter_from,
          .to = 460,
          .text = [&] { return counter_text(document.counter_text()); },
          .color = counter_color,
          .right_click = [&] { show_counter_menu(document.counter_type_); },
          .hint = [&] { return counter_hint(document.counter_type()); }},
         {.key = "pv_timecode",
-         .from = 480,
+         .from = counter2_from,
          .to = 560,
          .text = [&] { return counter_text(document.counter2_text()); },
          .color = counter_color,
          .right_click = [&] { show_counter_menu(document.counter2_type_); },
          .hint = [&] { return counter_hint(document.counter2_type()); },
-         .shift =
-             [&] { return document.counter_type() == state::counter_type_t::embedded_keycode ? 50 : 0; }},
+         .shift = [&](ui::point origin) { return second_counter_shift(area, origin); }},
     };
     std::vector<std::shared_ptr<ui_object>> made;
     for (const pv_infospot::traits& spot : spots)

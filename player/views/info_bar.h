@@ -28,7 +28,8 @@ class pv_infospot final : public ui_object, public ui::quiet_mouse_handler
         std::function<void(int steps)> wheel = {};
         std::function<std::shared_ptr<ui::drag_handler>()> drag = {};
         std::function<std::u16string()> hint = {};
-        std::function<double()> shift = {}; // to the right of where it is otherwise
+        // In pixels, to the right of where it is otherwise.
+        std::function<int(ui::point origin)> shift = {};
     };
     explicit pv_infospot(traits what) : traits_(std::move(what)) {}
 
@@ -41,7 +42,7 @@ class pv_infospot final : public ui_object, public ui::quiet_mouse_handler
     std::u16string hint(ui::point at) override;
 
   private:
-    int left() const;
+    int left(ui::point origin) const;
     int width() const;
 
     traits traits_;

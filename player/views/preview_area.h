@@ -39,7 +39,7 @@ class preview_area : public ui_object, public ui::mouse_handler
     // A pixel as last drawn, without what lies over the composition: linear, not clamped.
     img::color_fp color_at(ui::point at) { return picture_.color_at(document_, at); }
 
-    jiv::state& document() { return document_; }
+    jiv::state& document() const { return document_; }
 
     // Points of the window, as it was last tested for what is under the mouse.
     ui::point centre() const { return {origin_.x, origin_.y / 2}; }
@@ -60,11 +60,11 @@ class preview_area : public ui_object, public ui::mouse_handler
     std::shared_ptr<ui_object> mask_edit;
     std::shared_ptr<ui_object> fullscreen_button; // this one from where full_screen_button_place() says
     static ui::point full_screen_button_place(ui::point bottom_centre);
+    bool shows_full_screen_button(ui::point bottom_centre) const;
 
   private:
     void draw_all(img::image& window);
     void draw_info_bar(img::image& window, int width);
-    bool shows_full_screen_button(ui::point bottom_centre) const;
     std::shared_ptr<ui::drag_handler> move_layers(int button, ui::point at);
     bool layer_is_under(ui::point at, const track_info& layer, int least) const;
 

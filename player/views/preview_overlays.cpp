@@ -215,6 +215,11 @@ void draw_wipe_bars(img::image& window, int width, jiv::state& document)
     }
 }
 
+int info_text_indent()
+{
+    return scaled(4) + 2 * scaled(5);
+}
+
 void draw_info_text(img::image& window, point bottom_centre, const info_text& spot)
 {
     const double s = jiv::shell.ui_scale();
@@ -226,7 +231,7 @@ void draw_info_text(img::image& window, point bottom_centre, const info_text& sp
     if (spot.right_aligned)
         img::draw_text(spot.text, 0, "default", window, {x + spot.width, y}, spot.color, 2, 2);
     else
-        img::draw_text(spot.text, 0, "default", window, {x + scaled(4) + 2 * scaled(5), y}, spot.color, 0, 2);
+        img::draw_text(spot.text, 0, "default", window, {x + info_text_indent(), y}, spot.color, 0, 2);
 }
 
 void draw_typed_text(img::image& window, point bottom_left, const std::u16string& text)

@@ -29,6 +29,7 @@ struct info_text {
     lib::color color;
 };
 void draw_info_text(img::image& window, point bottom_centre, const info_text& spot);
+int info_text_indent(); // of a text that isn't right-aligned, for the icon
 // What is being typed into the info bar.
 void draw_typed_text(img::image& window, point bottom_left, const std::u16string& text);
 

@@ -104,10 +104,16 @@ void timeline_area::draw_bar(img::image& target, const timeline_bar& bar) const
         img::draw_text(frame_number_text(document_, frame), 0, "timeline.digits", target, at, color, align_x,
                        align_y);
     };
+    const auto width_of = [&](int frame) {
+        return img::measure_text(frame_number_text(document_, frame), 0, "timeline.digits").x;
+    };
     // Beside the brackets.
     draw_number(document_.work_area_begin(), {begin + scaled(4), bar.inside.bottom + 1}, number_color, 0, 2);
     draw_number(document_.work_area_end(), {end - scaled(4), bar.inside.bottom + 1}, number_color, 2, 2);
-    draw_number(truncated(document_.time()), {time + scaled(2), bar.inside.top - scaled(2)}, now, 0, 0);
+    const int frame = truncated(document_.time());
+    const bool fits = time + scaled(2) + width_of(frame) <= bar.inside.right;
+    draw_number(frame, {fits ? time + scaled(2) : time - scaled(1), bar.inside.top - scaled(2)}, now,
+                fits ? 0 : 2, 0);
 }
 
 ui::press timeline_area::press_kind(int button, ui::point, bool double_click)
