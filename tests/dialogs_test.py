@@ -1,6 +1,7 @@
 """Dialogs and what they save, as somebody at a desk uses them."""
 
 import os
+import signal
 import subprocess
 
 from harness import ViewTest, main, wait_for
@@ -111,6 +112,26 @@ class Dialogs(ViewTest):
         self.clipboard("-t", "text/uri-list", "-i", input=files.encode())
         self.tell("--clipboard_paste")
         self.expect("3", "layer_count")
+
+    def test_menus_open_while_the_owner_of_the_clipboard_is_busy(self):
+        self.start()
+        owner = subprocess.Popen(["xclip", "-quiet", "-selection", "clipboard"], env=self.screen.environment(),
+                                 stdin=subprocess.PIPE, stderr=subprocess.DEVNULL)
+        self.addCleanup(owner.wait)
+        self.addCleanup(owner.kill)
+        owner.stdin.write(b"--zplcmd --new_text_layer=100,100,25")
+        owner.stdin.close()
+        wait_for(lambda: self.clipboard("-o"), "clipboard")
+        owner.send_signal(signal.SIGSTOP)
+        self.click((500, 400), button=3)
+        menus = lambda: self.screen.tool("xdotool search --onlyvisible --class zantorplayer").count("\n")
+        wait_for(menus, "menu", seconds=15)
+        self.window.key("Escape")
+        self.window.key("ctrl+v")
+        self.player.window("^Zantor Player$").key("Escape")
+        owner.send_signal(signal.SIGCONT)
+        self.window.key("ctrl+v")
+        self.expect("1", "layer_count")
 
     def test_the_clipboard_takes_grey_frames(self):
         for color in "gray(100)", "graya(0,0.5)":

@@ -50,7 +50,7 @@ void copy_screen()
 
 bool has_command_text()
 {
-    return is_command_text(wide_to_utf8(clipboard_offered().text));
+    return is_command_text(wide_to_utf8(clipboard_offered().text.value_or(u"")));
 }
 
 bool has_files()
@@ -65,16 +65,19 @@ bool has_image()
 
 void paste_command_text()
 {
-    if (has_command_text()) run_command_text(wide_to_utf8(clipboard_offered().text));
+    await_clipboard();
+    if (has_command_text()) run_command_text(wide_to_utf8(*clipboard_offered().text));
 }
 
 void paste_files(bool still)
 {
+    await_clipboard();
     open_dropped_paths(clipboard_get_file_list(), still, false, false);
 }
 
 void paste_image(state& state)
 {
+    await_clipboard();
     auto image = clipboard_get_image();
     if (!image) throw std::runtime_error("There is no picture on the clipboard");
     state.add_image_layer(std::make_shared<img::image>(std::move(*image)));
@@ -82,6 +85,7 @@ void paste_image(state& state)
 
 void paste(state& state)
 {
+    await_clipboard();
     if (has_command_text())
         paste_command_text();
     else if (has_files())

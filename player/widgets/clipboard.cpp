@@ -1,5 +1,6 @@
 #include "player/widgets/clipboard.h"
 
+#include "platform/clipboard.h"
 #include "player/widgets/file_urls.h"
 #include "player/widgets/qt_images.h"
 #include "player/widgets/typed_values.h"
@@ -7,14 +8,27 @@
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QMimeData>
+#include <QTimer>
 
+#include <stdexcept>
 #include <utility>
+
+namespace {
+
+std::optional<clipboard_offer> offer;
+
+// Qt waits five seconds for each thing it asks, and the window with it.
+bool is_answered_within(int milliseconds)
+{
+    return QGuiApplication::platformName() != "xcb" || QGuiApplication::clipboard()->ownsClipboard() ||
+           platform::clipboard_owner_answers(milliseconds);
+}
+
+} // namespace
 
 std::optional<std::u16string> clipboard_get_text()
 {
-    const QMimeData* const held = QGuiApplication::clipboard()->mimeData();
-    if (!held || !held->hasText()) return {};
-    return held->text().toStdU16String();
+    return clipboard_offered().text;
 }
 
 std::optional<double> clipboard_get_number()
@@ -46,18 +60,28 @@ std::vector<std::string> clipboard_get_file_list()
 
 const clipboard_offer& clipboard_offered()
 {
-    static std::optional<clipboard_offer> offer;
     QClipboard* const clipboard = QGuiApplication::clipboard();
     static const auto forget =
         QObject::connect(clipboard, &QClipboard::dataChanged, clipboard, [] { offer.reset(); });
     if (offer) return *offer;
     offer.emplace();
+    if (!is_answered_within(300)) {
+        QTimer::singleShot(0, clipboard, [] { offer.reset(); }); // the next menu asks again
+        return *offer;
+    }
     if (const QMimeData* const held = clipboard->mimeData()) {
-        const clipboard_offer now{held->hasText() ? held->text().toStdU16String() : u"", held->hasUrls(),
-                                  held->hasImage()};
+        const clipboard_offer now{held->hasText() ? std::optional(held->text().toStdU16String())
+                                                  : std::nullopt,
+                                  held->hasUrls(), held->hasImage()};
         offer = now; // which may have been forgotten while its owner answered
     }
     return *offer;
+}
+
+void await_clipboard()
+{
+    if (!is_answered_within(3000))
+        throw std::runtime_error("The program that was copied from is busy and doesn't answer");
 }
 
 void clipboard_put_text(const std::u16string& text)

@@ -15,13 +15,16 @@ std::optional<lib::color> clipboard_get_color(); // three numbers with blanks be
 std::optional<img::image> clipboard_get_image();
 std::vector<std::string> clipboard_get_file_list();
 
-// What menus ask. The program that owns the contents may be slow to answer: it is asked once for each.
+// What menus ask. The program that owns the contents may be busy for minutes: it is asked once for each, and
+// when it doesn't answer soon, the clipboard is empty for this menu.
 struct clipboard_offer {
-    std::u16string text;
+    std::optional<std::u16string> text;
     bool files = false;
     bool image = false;
 };
 const clipboard_offer& clipboard_offered();
+// For somebody who wants the contents now: waits longer, and throws when there is no answer.
+void await_clipboard();
 
 // Each replaces all that it held.
 void clipboard_put_text(const std::u16string& text);
