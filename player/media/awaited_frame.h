@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <string>
 
 // What a layer asks the preload threads for. They do this before they read ahead.
 struct frame_request {
@@ -12,7 +13,9 @@ struct frame_request {
     cache_key key;
     bool past_cache = false; // the layer doesn't use the cache
 
-    cached_frame frame; // null when there is none; good once `arrived` is set
+    // Good once `arrived` is set.
+    cached_frame frame; // null when there is none
+    std::string fault;  // why
     std::atomic<bool> arrived = false;
 };
 

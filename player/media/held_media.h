@@ -6,6 +6,7 @@
 #include "player/media/layer_types.h"
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -49,6 +50,7 @@ struct held_media {
     mutable std::int64_t failed_time = 0;
 
     mutable std::vector<frame_state_type> frame_states; // one for each source frame
+    std::map<std::int32_t, std::string> frame_faults;   // of those that were asked for and have no image
     // The sound as its track shows it: the highest sample at each column on the axis, -1 where it isn't
     // known.
     std::vector<std::int16_t> waveform_peaks;

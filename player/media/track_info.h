@@ -291,6 +291,8 @@ struct track_info : layer_record {
     void start_reading(const std::shared_ptr<awaited_frame>& frame) const;
     // Once it has arrived, before it's shown.
     void take_awaited_frame(const awaited_frame& frame);
+    // Why a frame that was asked for can't be shown, as the command line says it; empty for others.
+    std::string frame_fault(std::int32_t source_frame) const;
 
     // --- Whether frames are in memory, and when to read them again (track_cache.cpp)
 

@@ -63,12 +63,17 @@ bool layer_record::decode(std::int32_t source_frame, const cache_key& key, img::
 
 void layer_record::read_request(frame_request& frame, bool check_stale) const
 {
-    if (!frame.past_cache) {
-        frame.frame = cache_fetch_frame(frame.key, *this, frame.source_frame, check_stale, load_transfer());
-        return;
+    {
+        const command_messages_kept kept;
+        const auto image = frame.past_cache ? std::make_shared<img::image>() : nullptr;
+        if (!image)
+            frame.frame =
+                cache_fetch_frame(frame.key, *this, frame.source_frame, check_stale, load_transfer());
+        else if (decode(frame.source_frame, frame.key, *image))
+            frame.frame = image;
+        frame.fault = kept.lines;
     }
-    const auto image = std::make_shared<img::image>();
-    if (decode(frame.source_frame, frame.key, *image)) frame.frame = image;
+    if (!frame.fault.empty()) command_printf("%s", frame.fault.c_str());
 }
 
 void layer_record::read_if_newer(file_look& look) const

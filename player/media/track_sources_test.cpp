@@ -247,6 +247,19 @@ TEST(track_sources, a_window_does_not_wait_for_a_slow_folder)
     list_sequence_files_hook = nullptr;
 }
 
+TEST(track_sources, a_frame_that_cannot_be_shown_says_why)
+{
+    const scratch_folder scratch;
+    track_info layer = layer_of(ti_source_type::image, scratch.write("a.png", "no picture"));
+    const auto awaited = layer.await_frame(0, {});
+    layer.read_request(*awaited);
+    layer.take_awaited_frame(*awaited);
+    EXPECT_NE(layer.frame_fault(0).find("a.png"), std::string::npos);
+    EXPECT_EQ(layer.frame_fault(1), "");
+    layer.clear_frame_states();
+    EXPECT_EQ(layer.frame_fault(0), "");
+}
+
 TEST(track_sources, an_embedded_picture_outlives_its_file)
 {
     const scratch_folder scratch;

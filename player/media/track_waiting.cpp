@@ -59,10 +59,21 @@ void track_info::start_reading(const std::shared_ptr<awaited_frame>& frame) cons
 
 void track_info::take_awaited_frame(const awaited_frame& frame)
 {
-    if (!frame.frame)
+    if (!frame.frame) {
         note_result(frame.source_frame, false);
-    else if (frame.past_cache)
+        held.frame_faults[frame.source_frame] = frame.fault;
+    } else if (frame.past_cache) {
         hold_direct_source(frame);
+    }
+}
+
+std::string track_info::frame_fault(std::int32_t source_frame) const
+{
+    const auto found = held.frame_faults.find(source_frame);
+    const auto i = static_cast<std::size_t>(source_frame);
+    const bool is_marked = found != held.frame_faults.end() && i < held.frame_states.size() &&
+                           held.frame_states[i] == frame_state_type::no_image;
+    return is_marked ? found->second : std::string();
 }
 
 // --- Files that change while they are shown

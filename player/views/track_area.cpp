@@ -1,10 +1,12 @@
 #include "player/views/track_area.h"
 
 #include "player/base/messages.h"
+#include "player/base/text.h"
 #include "player/document/shell_services.h"
 #include "player/image/compositing.h"
 #include "player/image/ticks.h"
 #include "player/media/layer_info_text.h"
+#include "player/views/body_columns.h"
 #include "player/views/track_drags.h"
 #include "player/views/track_menus.h"
 #include "player/views/track_row_painter.h"
@@ -39,6 +41,18 @@ bool toggle(bool& on, int& level)
     on = !on;
     if (on && level == 0) level = 100;
     return on;
+}
+
+// What is wrong with the frame there. Its mark may be a single pixel wide.
+std::u16string fault_near(int x, const track_rows& rows, const track_info& layer)
+{
+    const body_columns body(rows, layer);
+    for (const int column : {x, x - 1, x + 1, x - 2, x + 2}) {
+        if (column < body.left || column >= body.right) continue;
+        const std::string fault = layer.frame_fault(truncated(body.source_frame_at(column)));
+        if (!fault.empty()) return u"\n\n" + utf8_to_wide(fault.substr(0, fault.find('\n')));
+    }
+    return {};
 }
 
 class scrolling_drag final : public ui::drag_handler
@@ -236,7 +250,8 @@ std::u16string track_area::hint(ui::point at)
     if (part == track_part::none) return {};
     const track_info& layer = document_.layer_at(rows_.first + row);
     const auto with_layer = [&](const char* key) {
-        return layer_info_text(layer, document_.context()) + u"\n\n" + translate(key);
+        return layer_info_text(layer, document_.context()) + fault_near(at.x, rows_, layer) + u"\n\n" +
+               translate(key);
     };
     switch (part) {
     case track_part::none:

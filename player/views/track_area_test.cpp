@@ -90,6 +90,22 @@ TEST_F(rows_of_layers, scroll_with_the_selection)
     EXPECT_EQ(document.selected_layer_index(), 9);
 }
 
+TEST_F(rows_of_layers, say_what_is_wrong_with_a_frame_over_its_mark)
+{
+    track_info& layer = document.layer_at(0);
+    layer.frames = 250;
+    layer.retime = 1;
+    layer.held.frame_states.resize(250);
+    layer.held.frame_states[100] = frame_state_type::no_image;
+    layer.held.frame_faults[100] = "\"f.0100.png\": Read Error\n";
+    const auto tells = [&](int frame) {
+        const ui::point place{196 + 1077 * frame / 250, first_row};
+        return at(place)->hint(place).find(u"Read Error") != std::u16string::npos;
+    };
+    EXPECT_TRUE(tells(100));
+    EXPECT_FALSE(tells(50));
+}
+
 // Layers from files may be of any length and lie anywhere.
 TEST_F(rows_of_layers, sound_is_shown_wherever_its_layer_lies)
 {
