@@ -55,6 +55,16 @@ class Dialogs(ViewTest):
         return subprocess.run(["xclip", "-selection", "clipboard", *words], env=self.screen.environment(),
                               stdout=None if "input" in options else subprocess.PIPE, **options).stdout
 
+    def test_a_fault_after_a_dialog_is_told_in_a_dark_box_above_the_window(self):
+        (self.folder / "bad.png").write_text("no picture")
+        self.start()
+        self.window.key("ctrl+o")
+        dialog = self.player.window("Add layer")
+        dialog.tool(f"xdotool type --window WINDOW {self.folder}/bad.png")
+        dialog.key("Return")
+        box = self.player.window("^Zantor Player$")
+        wait_for(lambda: box.picture().pixel(4, 4) == (48, 48, 48), "dark box")
+
     def test_selected_layers_move_to_another_folder(self):
         (self.folder / "new").mkdir()
         for name in ("a.png", "b.png", "new/a.png"):

@@ -3,9 +3,11 @@
 #include "platform/environment.h"
 #include "platform/system.h"
 #include "player/base/command_messages.h"
+#include "player/shell/ui_scale.h"
 #include "player/views/image_widget.h"
 
 #include <QApplication>
+#include <QFileDialog>
 #include <QFont>
 
 #include <cstdlib>
@@ -23,6 +25,10 @@ class main_qt_application : public QApplication
     bool notify(QObject* receiver, QEvent* event) override
     {
         try {
+            // Qt's own has the same size on every display.
+            if (event->type() == QEvent::Show && !event->spontaneous())
+                if (auto* const dialog = qobject_cast<QFileDialog*>(receiver))
+                    dialog->resize(dialog->size() * ui_scale_factor());
             return QApplication::notify(receiver, event);
         } catch (const std::exception&) {
             const command_messages_on messages;

@@ -7,6 +7,7 @@
 #include "player/document/state.h"
 #include "player/shell/heartbeat.h"
 #include "player/shell/main_window.h"
+#include "player/shell/ui_scale.h"
 #include "player/widgets/shown_messages.h"
 
 #include <QDialog>
@@ -53,7 +54,7 @@ progress_dialog::progress_dialog(const std::shared_ptr<save_job>& job, const std
 {
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowTitle(title_);
-    resize(480, 10);
+    resize(QSize(480, 10) * ui_scale_factor());
     for (QLabel* const label : {&text_, &detail_})
         label->setTextFormat(Qt::PlainText); // names of files may look like HTML
     bar_.setRange(0, 100);

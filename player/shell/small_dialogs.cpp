@@ -1,8 +1,10 @@
 #include "player/shell/small_dialogs.h"
 
+#include "player/base/geometry.h"
 #include "player/base/messages.h"
 #include "player/shell/dialog_frame.h"
 #include "player/shell/file_dialogs.h"
+#include "player/shell/ui_scale.h"
 
 #include <QFontDialog>
 #include <QFontInfo>
@@ -16,7 +18,7 @@ bool edit_text_dialog(std::u16string& text)
 {
     require_display();
     dialog_frame dialog(translate("edit_text_title"));
-    dialog.resize(420, 360);
+    dialog.resize(QSize(420, 360) * ui_scale_factor());
     auto* const editor = new QTextEdit;
     editor->setLineWrapMode(QTextEdit::NoWrap);
     editor->setAcceptRichText(false);
@@ -34,10 +36,10 @@ bool video_compression_dialog(int& quality)
     dialog_frame dialog(translate("Video Compression"));
     auto* const slider = new QSlider(Qt::Horizontal);
     slider->setRange(0, 100);
-    slider->setMinimumWidth(256);
+    slider->setMinimumWidth(math::truncated(256 * ui_scale_factor()));
     auto* const number = new QSpinBox;
     number->setRange(0, 100);
-    number->setMinimumWidth(32);
+    number->setMinimumWidth(math::truncated(32 * ui_scale_factor()));
     number->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     slider->setValue(quality);
     number->setValue(quality);

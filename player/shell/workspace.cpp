@@ -26,8 +26,9 @@ QString style_sheet()
     folder.replace('\\', "\\\\").replace('"', "\\\"");
     return QString("QComboBox {border: 1px solid rgb(85, 85, 85); min-width: %1px;}"
                    "QComboBox::drop-down {width: %2px; border: 1px solid rgb(96, 96, 96);}"
-                   "QComboBox::down-arrow {width: %2px; image:url(\"%3/workspaces.png\");}"
-                   "QComboBox::down-arrow::pressed {width: %2px; image:url(\"%3/workspaces_pressed.png\");}")
+                   "QComboBox::down-arrow {width: %2px; height: %2px; image:url(\"%3/workspaces.png\");}"
+                   "QComboBox::down-arrow::pressed {width: %2px; height: %2px; "
+                   "image:url(\"%3/workspaces_pressed.png\");}")
         .arg(75 * ui_scale_factor())
         .arg(20 * ui_scale_factor())
         .arg(folder);

@@ -3,6 +3,7 @@
 #include "player/base/command_messages.h"
 
 #include <QApplication>
+#include <QMainWindow>
 #include <QMessageBox>
 #include <QThread>
 #include <QTimer>
@@ -16,10 +17,19 @@ constexpr int most_lines = 20; // of a folder full of damaged files
 QString gathered;
 int line_count = 0;
 
+// No window is active yet when a dialog has just closed.
+QWidget* parent_of_box()
+{
+    if (QWidget* const active = QApplication::activeWindow()) return active;
+    for (QWidget* const window : QApplication::topLevelWidgets())
+        if (window->isVisible() && qobject_cast<QMainWindow*>(window)) return window;
+    return nullptr;
+}
+
 void show_gathered()
 {
     if (line_count == 0) return;
-    QMessageBox box(QApplication::activeWindow());
+    QMessageBox box(parent_of_box());
     box.setWindowTitle("Zantor Player");
     box.setIcon(QMessageBox::Warning);
     box.setTextFormat(Qt::PlainText); // names of files may look like HTML
