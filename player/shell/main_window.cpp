@@ -277,11 +277,6 @@ bool window_in_normal_state()
            !(window->windowState() & (Qt::WindowFullScreen | Qt::WindowMaximized | Qt::WindowMinimized));
 }
 
-ui::point main_window_position()
-{
-    return window ? ui::point{window->x(), window->y()} : ui::point{};
-}
-
 ui::point main_window_cursor_pos()
 {
     if (!window) return {};
@@ -294,6 +289,13 @@ ui::point view_size()
     if (!window) return {};
     const QWidget& view = *window->centralWidget();
     return {view.width(), view.height()};
+}
+
+ui::point view_position()
+{
+    if (!window) return {};
+    const QPoint at = window->centralWidget()->mapToGlobal({0, 0});
+    return {at.x(), at.y()};
 }
 
 void set_view_cursor(Qt::CursorShape shape)

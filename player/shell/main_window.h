@@ -44,8 +44,8 @@ QWidget* view_widget(); // all of the window that the player draws itself
 bool main_window_is_active();
 bool main_window_is_full_screen();
 bool window_in_normal_state();
-ui::point main_window_position();
 ui::point main_window_cursor_pos(); // relative to the view, like all points of the interface
 ui::point view_size();
+ui::point view_position(); // on the screen
 void set_view_cursor(Qt::CursorShape shape);
 void repaint_view();

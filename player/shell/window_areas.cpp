@@ -94,7 +94,7 @@ void paint_all_areas(img::image& window)
     const ui::point at = window_layout_point();
     {
         const cut_below cut(window, at.y);
-        areas().preview.set_window_position(main_window_position());
+        areas().preview.set_position_on_screen(view_position());
         areas().preview.draw(window, {});
         img::fill_rect(window, {window.width - property_panel_width(), 0, window.width, at.y}, bar_color);
         if (classic) draw_area(areas().property_panel, window, {});

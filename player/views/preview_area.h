@@ -31,8 +31,8 @@ class preview_area : public ui_object, public ui::mouse_handler
     // Fills the window's image but for the column of the property panel. Where memory runs out, the last
     // picture stays.
     void draw(img::image& window, ui::point origin) override;
-    // The patterns of stereo views are bound to the screen: this is where the window stands on it.
-    void set_window_position(ui::point at) { parity_ = {at.x & 1, at.y & 1}; }
+    // The patterns of stereo views are bound to the screen.
+    void set_position_on_screen(ui::point at) { parity_ = {at.x & 1, at.y & 1}; }
 
     bool is_waiting() const { return picture_.is_waiting(); }
 
