@@ -1,0 +1,45 @@
+"""The player's own installer, on a machine that has lost what the player was built with."""
+
+import subprocess
+
+from harness import InstallerTest, main, programs
+
+machine = r"""
+mount -t tmpfs none "$1" && cd "$1" || exit 77
+for part in usr etc; do
+    mkdir -p old/$part new/$part work/$part
+    mount --bind /$part old/$part
+    mount -t overlay none -o lowerdir=old/$part,upperdir=new/$part,workdir=work/$part /$part || exit 77
+done
+rm /usr/lib/*/lib{Qt5,av,sw,wx_,gtk-3,OpenEXR}*.so* /usr/share/glib-2.0/schemas/*
+
+set -eux
+"$2" -auto "-VARIABLE_DIR=$1/player"
+. /etc/profile.d/zantor-installer.sh
+zantorplayer "$3" "--save_frame_as=$4" --exit
+desktop-file-validate /usr/share/applications/zantorplayer.desktop
+grep 'Exec="'"$1"'/player/zantorplayer" %F' /usr/share/applications/zantorplayer.desktop
+player/lib/uninstall -auto "-uninstall=$1/player/install.log" "-uninstallApp=Zantor Player"
+[ ! -e player ]
+cd new
+find usr etc -type f ! -path 'etc/zantor/*' | while read -r file; do cmp "$file" "../old/$file" || exit 1; done
+"""
+
+
+class PlayerInstaller(InstallerTest):
+    def test_brings_what_the_player_needs_and_takes_it_away(self):
+        build = programs.parent
+        subprocess.run(["cmake", "--build", build, "--target", "player_installer"], check=True, capture_output=True)
+        frame = self.file("a.png", "convert -size 64x64 xc:red")
+        saved, folder = self.folder / "b.png", self.folder / "machine"
+        folder.mkdir()
+        done = self.run_program(*(self.as_root or ["unshare"]), "--mount", "bash", "-c", machine, "bash", folder,
+                                build / "install-zantorplayer", frame, saved, seconds=300, ZANTOR_REGISTRY="")
+        if done.returncode == 77:
+            self.skipTest("no folders of one's own here")
+        self.assertEqual(done.returncode, 0, done.stdout + done.stderr)
+        self.assertEqual(subprocess.run(["compare", "-metric", "AE", frame, saved, "null:"]).returncode, 0)
+
+
+if __name__ == "__main__":
+    main()
