@@ -33,6 +33,7 @@ class Registry : public testing::Test
 };
 
 using names = std::vector<std::string>;
+const std::string products = "Software\\Microsoft\\Windows\\CurrentVersion\\Uninstall\\";
 
 } // namespace
 
@@ -116,6 +117,21 @@ TEST_F(Registry, TransactionsHappenWholeOrNotAtAll)
     EXPECT_EQ(read(key("a"), "theirs"), "2");
 }
 
+TEST_F(Registry, GoesWithTheLastProduct)
+{
+    const registry_key product = key(products + "P"),
+                       environment = key("SYSTEM\\CurrentControlSet\\Control\\Session Manager\\Environment");
+    for (const char* other : {"", "Software\\Studio"}) {
+        ASSERT_EQ(create_registry_key(key(other)), 0);
+        ASSERT_EQ(create_registry_key(product), 0);
+        ASSERT_EQ(set_registry_value(product, "x", text("1")), 0);
+        ASSERT_EQ(create_registry_key(environment), 0);
+        ASSERT_EQ(set_registry_value(environment, "PATH", text("")), 0);
+        ASSERT_EQ(delete_registry_key(product), 0);
+        EXPECT_EQ(std::filesystem::is_empty(folder_.path()), !*other) << "an empty key may mean something";
+    }
+}
+
 TEST_F(Registry, DamagedStoresAreLeftAlone)
 {
     for (const char* damage : {"[a]\n\"x\"=\"1\n", "\"x\"=\"1\"\n", "[a]\n\"x\"=dword:12\n", "[a\n",
@@ -128,24 +144,36 @@ TEST_F(Registry, DamagedStoresAreLeftAlone)
 
 TEST_F(Registry, ProcessesDontLoseEachOthersValues)
 {
-    constexpr int values = 50;
+    constexpr int times = 50;
+    const auto run_twice = [](auto work) {
+        pid_t children[2];
+        for (pid_t& child : children) {
+            child = fork();
+            if (child != 0) continue;
+            int errors = 0;
+            for (int i = 0; i < times; i++)
+                errors += work(std::to_string(getpid()), i) != 0;
+            _exit(errors);
+        }
+        for (const pid_t child : children) {
+            int status = -1;
+            waitpid(child, &status, 0);
+            EXPECT_EQ(status, 0);
+        }
+    };
+    // Products come and go, and each time the last one takes the store with it.
+    run_twice([](const std::string& process, int) {
+        const registry_key product = key(products + process);
+        return create_registry_key(product) + set_registry_value(product, "x", text("1")) +
+               delete_registry_key(product);
+    });
+    EXPECT_TRUE(std::filesystem::is_empty(folder_.path()));
+
     ASSERT_EQ(create_registry_key(key("a")), 0);
-    pid_t children[2];
-    for (pid_t& child : children) {
-        child = fork();
-        if (child != 0) continue;
-        int errors = 0;
-        for (int i = 0; i < values; i++)
-            errors += set_registry_value(key("a"), std::to_string(getpid()) + ' ' + std::to_string(i),
-                                         text("1")) != 0;
-        _exit(errors);
-    }
-    for (const pid_t child : children) {
-        int status = -1;
-        waitpid(child, &status, 0);
-        EXPECT_EQ(status, 0);
-    }
+    run_twice([](const std::string& process, int i) {
+        return set_registry_value(key("a"), process + ' ' + std::to_string(i), text("1"));
+    });
     names found;
     EXPECT_EQ(list_registry_values(key("a"), found), 0);
-    EXPECT_EQ(found.size(), 2u * values);
+    EXPECT_EQ(found.size(), 2u * times);
 }

@@ -203,6 +203,26 @@ std::vector<std::string> registry_tree::keys_below(std::string_view path) const
     return names;
 }
 
+bool registry_tree::is_blank() const
+{
+    constexpr std::string_view usual[] = {
+        R"(HKEY_LOCAL_MACHINE\SYSTEM\CurrentControlSet\Control\Session Manager\Environment\)",
+        R"(HKEY_LOCAL_MACHINE\Software\Microsoft\Windows\CurrentVersion\Uninstall\)",
+        R"(HKEY_CURRENT_USER\Software\Microsoft\Windows\CurrentVersion\Uninstall\)",
+        R"(HKEY_CURRENT_USER\Environment\)",
+    };
+    const registry_order before;
+    return std::ranges::all_of(keys_, [&](const auto& key) {
+        const std::string path = key.first + '\\';
+        const auto means_nothing = [](const auto& value) { return value.second.data.empty(); };
+        return std::ranges::all_of(key.second, means_nothing) &&
+               std::ranges::any_of(usual, [&](std::string_view longer) {
+                   const std::string_view start = longer.substr(0, path.size());
+                   return !before(path, start) && !before(start, path);
+               });
+    });
+}
+
 int registry_tree::create(std::string_view path)
 {
     int created = 0;

@@ -33,6 +33,10 @@ class registry_tree
     const values* find(std::string_view path) const;
     std::vector<std::string> keys_below(std::string_view path) const;
 
+    // True when there is nothing but empty keys that a machine has anyway: those of the environment and of
+    // the installed products.
+    bool is_blank() const;
+
     int apply(const registry_change& change, int* created = nullptr);
 
   private:

@@ -32,7 +32,8 @@ class EarlierProducts(ProductTest):
               <RegisterApplication Special='AutoNext' Condition="'[ERROR]'!='1'"/>""", **more)
 
     def registry(self):
-        return (self.folder / "registry" / "machine.registry").read_text()
+        store = self.folder / "registry" / "machine.registry"
+        return store.read_text() if store.exists() else ""
 
     def state(self):
         """All that a product may change: its files, others' files, the registry."""

@@ -22,7 +22,7 @@ grep 'Exec="'"$1"'/player/zantorplayer" %F' /usr/share/applications/zantorplayer
 player/lib/uninstall -auto "-uninstall=$1/player/install.log" "-uninstallApp=Zantor Player"
 [ ! -e player ]
 cd new
-find usr etc -type f ! -path 'etc/zantor/*' | while read -r file; do cmp "$file" "../old/$file" || exit 1; done
+find usr etc -type f | while read -r file; do cmp "$file" "../old/$file" || exit 1; done
 """
 
 

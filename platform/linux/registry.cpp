@@ -11,6 +11,7 @@
 #include <sys/file.h>
 #include <sys/stat.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <optional>
 
@@ -81,19 +82,47 @@ int save(store_number store, const registry_tree& tree)
     return target.commit();
 }
 
+// Waits until no other program writes the store.
+int lock_store(store_number store, file& lock)
+{
+    // Whoever had the lock may have removed it with the store, and the folder under our hands.
+    for (int tries = 0;;) {
+        const int error = open_lock(store, lock);
+        if (error == ENOENT && ++tries < 10) continue;
+        if (error != 0) return error;
+        // Some network folders know no locks; that mustn't keep anybody out.
+        while (flock(lock.descriptor(), LOCK_EX) != 0 && errno == EINTR) {
+        }
+        struct stat status;
+        if (fstat(lock.descriptor(), &status) != 0 || status.st_nlink != 0) return 0;
+    }
+}
+
+// The last product leaves a machine as the first one has found it.
+int remove_store(store_number store)
+{
+    const int error = remove_file(file_of(store));
+    if (error != 0 && error != ENOENT) return error;
+    remove_file(file_of(store) + ".lock");
+    if (!get_environment("ZANTOR_REGISTRY")) remove_directory(folder_of(store));
+    return 0;
+}
+
 // Calls `change` with the store's newest contents while no other program writes it.
 template <typename Change>
-int update(store_number store, Change change)
+int update(store_number store, bool deletes, Change change)
 {
     file lock;
-    if (int error = open_lock(store, lock)) return error;
-    // Some network folders know no locks; that mustn't keep anybody out.
-    while (flock(lock.descriptor(), LOCK_EX) != 0 && errno == EINTR) {
-    }
+    if (int error = lock_store(store, lock)) return error;
     registry_tree tree;
     if (int error = load(store, tree)) return error;
     if (int error = change(tree)) return error;
-    return save(store, tree);
+    return deletes && tree.is_blank() ? remove_store(store) : save(store, tree);
+}
+
+bool deletes(const registry_change& change)
+{
+    return change.what == registry_change::delete_value || change.what == registry_change::delete_key;
 }
 
 // Each change was possible when it was made. What another program has deleted since then, or still uses, is
@@ -147,7 +176,9 @@ int read_store(const registry_key& key, Look look)
 int change_store(const registry_key& key, const registry_change& change, int* created = nullptr)
 {
     const store_number number = store_of(key);
-    if (!current) return update(number, [&](registry_tree& tree) { return tree.apply(change, created); });
+    if (!current)
+        return update(number, deletes(change),
+                      [&](registry_tree& tree) { return tree.apply(change, created); });
     registry_transaction::pending::store& store = current->stores[number];
     if (store.changes.empty()) {
         file lock;
@@ -254,7 +285,8 @@ int registry_transaction::commit()
     for (const store_number number : {machine_store, user_store, own_store}) {
         pending::store& store = pending_->stores[number];
         if (!store.changes.empty() && result == 0) {
-            result = update(number, [&](registry_tree& tree) { return repeat(store.changes, tree); });
+            result = update(number, std::ranges::any_of(store.changes, deletes),
+                            [&](registry_tree& tree) { return repeat(store.changes, tree); });
         }
         store = {};
     }
