@@ -22,10 +22,10 @@ template <class Predict>
 std::uint32_t filter(const std::uint8_t* row, const std::uint8_t* above, std::size_t step, std::size_t count,
                      std::uint8_t* to, Predict predict)
 {
+    const std::uint8_t *const left = row - step, *const corner = above - step;
     std::uint32_t distance = 0;
     for (std::size_t i = 0; i < count; i++) {
-        const auto difference =
-            static_cast<std::uint8_t>(row[i] - predict(row[i - step], above[i], above[i - step]));
+        const auto difference = static_cast<std::uint8_t>(row[i] - predict(left[i], above[i], corner[i]));
         to[i] = difference;
         distance += std::min<std::uint8_t>(difference, static_cast<std::uint8_t>(-difference));
     }
