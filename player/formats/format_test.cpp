@@ -35,12 +35,12 @@ img::image noise(const char* names, int width, int height)
 TEST(format_registry, finds_formats_by_type_or_extension)
 {
     const std::pair<const char*, const char*> extensions[] = {
-        {"bmp", "bmp"},   {"dib", "bmp"},     {"dds", "dds"},   {"dpx", "dpx"},   {"cin", "dpx"},
-        {"exr", "exr"},   {"sxr", "exr"},     {"hdr", "hdr"},   {"iff", "iff"},   {"jpg", "jpeg"},
-        {"jpeg", "jpeg"}, {"pic", "pic"},     {"png", "png"},   {"psd", "psd"},   {"rla", "rla"},
-        {"rpf", "rla"},   {"sgi", "sgi"},     {"sgi16", "sgi"}, {"rgb", "sgi"},   {"rgb16", "sgi"},
-        {"tga", "tga"},   {"tiff", "tiff"},   {"tif", "tiff"},  {"ftif", "tiff"}, {"tx", "tiff"},
-        {"tex", "tiff"},  {"tvimg", "tvimg"}, {"tvi", "tvimg"}, {"yuv", "yuv"},
+        {"bmp", "bmp"},   {"dib", "bmp"},  {"dds", "dds"},     {"dpx", "dpx"},   {"cin", "dpx"},
+        {"exr", "exr"},   {"sxr", "exr"},  {"hdr", "hdr"},     {"iff", "iff"},   {"jpg", "jpeg"},
+        {"jpeg", "jpeg"}, {"jpe", "jpeg"}, {"pic", "pic"},     {"png", "png"},   {"psd", "psd"},
+        {"rla", "rla"},   {"rpf", "rla"},  {"sgi", "sgi"},     {"sgi16", "sgi"}, {"rgb", "sgi"},
+        {"rgb16", "sgi"}, {"tga", "tga"},  {"tiff", "tiff"},   {"tif", "tiff"},  {"ftif", "tiff"},
+        {"tx", "tiff"},   {"tex", "tiff"}, {"tvimg", "tvimg"}, {"tvi", "tvimg"}, {"yuv", "yuv"},
     };
     for (const auto& [extension, name] : extensions) {
         const img::format* found = img::find_format(std::string("shot.0001.") + extension);

@@ -52,7 +52,7 @@ class jpeg_fmt final : public format
 };
 
 const jpeg_fmt jpeg;
-const format_registration registration(jpeg, {"jpg", "jpeg"});
+const format_registration registration(jpeg, {"jpg", "jpeg", "jpe"});
 
 } // namespace
 
