@@ -260,8 +260,9 @@ struct track_info : layer_record {
     // --- Versions of the source (track_versions.cpp; source_versions.h tells what a version is)
 
     void find_versions();
-    bool set_version(const std::string& wanted); // one of `versions`; false when nothing changed
-    void next_version();                         // these two go round
+    // One of `versions`, by value: those are listed anew meanwhile. False when nothing changed.
+    bool set_version(std::string wanted);
+    void next_version(); // these two go round
     void previous_version();
     // Shows the next or previous image file of the folder instead. An alpha channel that the layer would
     // ignore gets the default type.

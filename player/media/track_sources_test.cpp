@@ -99,6 +99,24 @@ TEST(track_sources, a_still_goes_through_the_versions_of_its_file)
     EXPECT_FALSE(layer.set_version("V2"));
 }
 
+TEST(track_sources, a_movie_goes_through_its_versions)
+{
+    const scratch_folder scratch;
+    for (const char* version : {"1", "2", "3"})
+        ASSERT_EQ(std::system(("ffmpeg -nostdin -v error -f lavfi -i color=s=64x48 -frames:v " +
+                               std::string(version) + " " + (scratch / "shot_v00") + version + ".mp4")
+                                  .c_str()),
+                  0);
+    track_info layer = layer_of(ti_source_type::ffmpeg, scratch / "shot_v001.mp4");
+    layer.open_source();
+    for (const char* version : {"2", "3", "1"}) {
+        layer.next_version();
+        EXPECT_EQ(layer.version, "v00" + std::string(version));
+        EXPECT_EQ(layer.name, "shot_v00" + std::string(version) + ".mp4");
+        EXPECT_EQ(layer.frames, version[0] - '0');
+    }
+}
+
 TEST(track_sources, a_sequence_goes_through_the_versions_of_its_folder)
 {
     const scratch_folder scratch;
@@ -107,6 +125,7 @@ TEST(track_sources, a_sequence_goes_through_the_versions_of_its_folder)
     track_info layer = layer_of(ti_source_type::sequence, scratch / "beauty_v1_a/");
     layer.names = texts{"shot_v1.1.png"};
     layer.mask = "shot_v1.?.png";
+    layer.name = "shot_v1.#.png";
     layer.find_versions();
     EXPECT_EQ(layer.versions, (texts{"v1_a", "v2_b"}));
     EXPECT_EQ(layer.load_frame(0, {})->planes[0][0], 0);
@@ -114,8 +133,13 @@ TEST(track_sources, a_sequence_goes_through_the_versions_of_its_folder)
     layer.next_version();
     EXPECT_EQ(layer.path, scratch / "beauty_v2_b/");
     EXPECT_EQ(layer.mask, "shot_v2.?.png");
+    EXPECT_EQ(layer.name, "shot_v2.#.png");
     ASSERT_TRUE(layer.load_frame(0, {}));
     EXPECT_EQ(layer.load_frame(0, {})->planes[0][0], 255);
+    layer.set_name("Hero");
+    layer.next_version();
+    EXPECT_EQ(layer.name, "Hero");
+    EXPECT_EQ(layer.default_name, "shot_v1.#.png");
     flush_frame_cache();
 }
 
@@ -202,11 +226,11 @@ TEST(track_sources, a_watched_folder_tells_of_new_files_once)
     layer.toggle_directory_watch();
     EXPECT_FALSE(layer.held.watcher); // these frames were asked for by number
     layer.range.clear();
-    layer.toggle_directory_watch();
-    ASSERT_TRUE(layer.held.watcher);
     list_sequence_files_hook = [](const std::string&, const std::string& mask) {
         return std::vector{mask + " here"};
     };
+    layer.toggle_directory_watch();
+    ASSERT_TRUE(layer.held.watcher);
     std::this_thread::sleep_for(std::chrono::milliseconds(1100));
     EXPECT_FALSE(layer.take_files());
     scratch.write("f.0001.exr");

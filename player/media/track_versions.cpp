@@ -46,16 +46,20 @@ void track_info::find_versions()
     version = name.version();
 }
 
-bool track_info::set_version(const std::string& wanted)
+bool track_info::set_version(std::string wanted)
 {
     if (wanted == version) return false;
     std::string new_path = path;
+    // Names that somebody has given stay.
+    std::string& own_name = default_name.empty() ? name : default_name;
+    const bool shows_own_name = own_name == name;
     if (source_type == ti_source_type::sequence) {
         const std::string old = replace_version_in_folders(new_path, wanted);
         if (old.empty()) return false;
         for (std::string& file : names.edit())
             file = replace_version_text(file, old, wanted);
         mask = replace_version_text(mask, old, wanted);
+        own_name = replace_version_text(own_name, old, wanted);
     } else {
         auto [folder, file] = split_path(path);
         const std::string old = replace_version_in_folders(folder, wanted);
@@ -63,8 +67,9 @@ bool track_info::set_version(const std::string& wanted)
             new_path = folder + replace_version_text(file, old, wanted);
         else if (replace_version_in_file_name(new_path, wanted).empty())
             return false;
-        if (name == file) name = path_filename(new_path);
+        if (own_name == file) own_name = path_filename(new_path);
     }
+    if (shows_own_name) name = own_name;
     path = new_path;
     version = wanted;
     open_source();
