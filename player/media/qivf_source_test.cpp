@@ -57,6 +57,8 @@ TEST(qivf_source, a_layer_has_all_that_its_movie_holds)
     EXPECT_NEAR(picture.planes[2][0], 200, 3);
     EXPECT_NEAR(picture.planes[0][0], 80, 3);
     EXPECT_EQ(img::timecode_to_string(picture.timecode), "01:02:03:04");
+    EXPECT_EQ(picture.frame, 2);
+    EXPECT_EQ(static_cast<double>(picture.rate_num) / picture.rate_den, 25);
     EXPECT_EQ(picture.metadata,
               (std::map<std::string, std::string>{
                   {"draft", ""}, {"scene", "c"}, {"timecode", "01:02:03:04"}, {"timecode3", "00:00:00:01"}}));

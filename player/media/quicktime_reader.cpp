@@ -42,6 +42,7 @@ bool qt_context::read_frame(std::int32_t number, std::int32_t rate, img::image& 
         [&](io::binary_archive_reader& answer) {
             found = answer.read_bool();
             if (found) img::read_image(answer, out);
+            if (found && out.frame < 0) out.frame = number;
         });
     return answered && found;
 }
