@@ -63,6 +63,56 @@ class mono_samples
     std::vector<unsigned char> buffer_;
 };
 
+// Puts blocks of samples where their times say. Sound may begin before the pictures, or after them, and have
+// gaps. In joined movies each part begins with a block that only prepares the decoder, while the last one's
+// rest, which is silence, isn't over yet.
+class placed_blocks
+{
+  public:
+    placed_blocks(const std::weak_ptr<wave_context>& clip, int rate) : clip_(clip), rate_(rate) {}
+
+    // False when nobody wants them any more. `at` counts samples.
+    bool add(std::span<const unsigned char> block, std::int64_t at)
+    {
+        const std::int64_t rounding = in_step_ ? rate_ / 50 : 0; // times are often rounded
+        in_step_ = true;
+        std::int64_t begin = end_;
+        if (at > end_ + rounding) {
+            begin = at;
+        } else if (at < end_ - rounding) {
+            in_step_ = at + count(block) > end_ + rate_ / 1000;
+            if (!in_step_) return true;
+            last_.resize(last_.size() - bytes(std::min(end_ - at, count(last_))));
+            begin = last_begin_ + count(last_);
+            block = block.subspan(bytes(std::min(begin - at, count(block))));
+        }
+        if (!write()) return false;
+        last_.assign(block.begin(), block.end());
+        last_begin_ = begin;
+        end_ = begin + count(last_);
+        return true;
+    }
+    bool add(std::span<const unsigned char> block) { return add(block, end_); }
+    bool write() { return wave_context_write_block(clip_, last_begin_ * sample_bytes, last_); }
+
+  private:
+    static std::int64_t count(std::span<const unsigned char> block)
+    {
+        return std::ssize(block) / sample_bytes;
+    }
+    static std::size_t bytes(std::int64_t samples)
+    {
+        return static_cast<std::size_t>(samples * sample_bytes);
+    }
+
+    std::weak_ptr<wave_context> clip_;
+    int rate_;
+    bool in_step_ = false;
+    std::vector<unsigned char> last_; // the next block may cut it short
+    std::int64_t last_begin_ = 0;
+    std::int64_t end_ = 0;
+};
+
 void load(const std::string& path, const movie_sound& sound, const std::weak_ptr<wave_context>& clip)
 {
     int error = 0;
@@ -73,24 +123,16 @@ void load(const std::string& path, const movie_sound& sound, const std::weak_ptr
     const double unit = av_q2d(stream.stream->time_base);
     ffmpeg_frames frames(*input, std::move(stream));
     mono_samples mono(sound.rate);
-
-    std::int64_t position = 0; // in samples
-    bool first = true;
+    placed_blocks blocks(clip, sound.rate);
     while (const auto frame = frames.next()) {
-        std::span<const unsigned char> samples = mono.of(*frame);
-        if (frame->best_effort_timestamp != AV_NOPTS_VALUE) {
-            // Sound may begin before the pictures, or after them, and have gaps. Times are often rounded.
-            const double seconds = static_cast<double>(frame->best_effort_timestamp) * unit - sound.start;
-            const auto at = static_cast<std::int64_t>(std::llround(seconds * sound.rate));
-            if (at > position + (first ? 0 : sound.rate / 50)) position = at;
-            if (at < 0)
-                samples = samples.subspan(static_cast<std::size_t>(
-                    std::min(-at, std::ssize(samples) / sample_bytes) * sample_bytes));
-        }
-        first = false;
-        if (!wave_context_write_block(clip, position * sample_bytes, samples)) return;
-        position += std::ssize(samples) / sample_bytes;
+        const std::span<const unsigned char> samples = mono.of(*frame);
+        const double seconds = static_cast<double>(frame->best_effort_timestamp) * unit - sound.start;
+        const bool wanted = frame->best_effort_timestamp == AV_NOPTS_VALUE
+                                ? blocks.add(samples)
+                                : blocks.add(samples, std::llround(seconds * sound.rate));
+        if (!wanted) return;
     }
+    blocks.write();
 }
 
 } // namespace
