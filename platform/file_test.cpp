@@ -2,15 +2,18 @@
 #include "platform/file.h"
 #include "platform/file_access.h"
 #include "platform/replace_file.h"
+#include "platform/unfinished_file.h"
 #include "tests/scratch_folder.h"
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
+#include <csignal>
 
 namespace fs = std::filesystem;
 using namespace platform;
@@ -332,6 +335,23 @@ TEST(ReplaceFile, RemovesWhatAKilledProgramHasLeft)
     EXPECT_EQ(replace_file(path, "new"), 0);
     EXPECT_EQ(scratch.read("a"), "new");
     EXPECT_EQ(names_in(scratch.path()), std::vector<std::string>{"a"});
+}
+
+TEST(ReplaceFile, LeavesNothingWhenASignalEndsTheProgram)
+{
+    scratch_folder scratch;
+    const pid_t child = fork();
+    if (child == 0) {
+        remove_unfinished_files_at_termination();
+        file_replacement done, half;
+        if (done.open(scratch / "done") || done.commit() || half.open(scratch / "half")) _exit(1);
+        kill(getpid(), SIGINT);
+        _exit(2);
+    }
+    int status = 0;
+    ASSERT_EQ(waitpid(child, &status, 0), child);
+    EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGINT) << status;
+    EXPECT_EQ(names_in(scratch.path()), std::vector<std::string>{"done"});
 }
 
 TEST(ReplaceFile, ReportsWhatCannotBeReplaced)

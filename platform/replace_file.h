@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/file.h"
+#include "platform/unfinished_file.h"
 
 #include <string>
 #include <string_view>
@@ -41,6 +42,7 @@ class file_replacement
     std::string temporary_;
     platform::file file_;
     platform::file lock_; // says until the end that the new file isn't somebody's remains
+    unfinished_file unfinished_;
     int error_ = 0;
     bool direct_ = false;
     bool secret_ = false;

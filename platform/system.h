@@ -39,7 +39,7 @@ void trim_heap();
 std::string error_text(int error);
 
 // Called once at the start of a program, before threads exist: a closed pipe or a file that may not grow is
-// an error, not the end.
+// an error, not the end, and what ends the program removes the files that it is writing.
 void prepare_process();
 // The first time that the system asks this process to end (Ctrl-C, kill, the end of the session), a byte can
 // be read from the descriptor that this returns; the second time ends it at once. -1 on failure.

@@ -87,7 +87,8 @@ bool remove_remains(const std::string& path)
 }
 
 // A new file beside the target, and a lock on it that outlives its closing.
-int open_temporary(const std::string& target, open_mode mode, std::string& path, file& opened, file& lock)
+int open_temporary(const std::string& target, open_mode mode, std::string& path, file& opened, file& lock,
+                   unfinished_file& unfinished)
 {
     for (int number = 0;;) {
         path = temporary_beside(target, number);
@@ -104,6 +105,7 @@ int open_temporary(const std::string& target, open_mode mode, std::string& path,
         if (opened.try_lock(true) && is_at(opened, path)) break;
         ++number;
     }
+    unfinished.begin(path);
     lock = file(fcntl(opened.descriptor(), F_DUPFD_CLOEXEC, 0));
     return 0;
 }
@@ -176,7 +178,7 @@ int file_replacement::open(std::string_view path, replace_as kind)
     target_ = behind_links(target_);
     open_mode mode = secret_ ? open_mode::create_private : open_mode::create;
     if (exists && !secret_ && !is_of_stranger(target_)) mode = mode_beside(old);
-    return error_ = open_temporary(target_, mode, temporary_, file_, lock_);
+    return error_ = open_temporary(target_, mode, temporary_, file_, lock_, unfinished_);
 }
 
 int file_replacement::write(const void* buffer, std::int64_t count)
@@ -205,6 +207,7 @@ void file_replacement::abandon()
 {
     file_.close();
     if (!direct_ && !temporary_.empty()) unlink(temporary_.c_str());
+    unfinished_.finish();
     lock_.close();
     temporary_.clear();
     direct_ = false;

@@ -1,5 +1,7 @@
 #include "platform/system.h"
 
+#include "platform/unfinished_file.h"
+
 #include <fcntl.h>
 #include <malloc.h>
 #include <sched.h>
@@ -52,6 +54,7 @@ void prepare_process()
     mallopt(M_ARENA_MAX, 8);
     std::signal(SIGPIPE, SIG_IGN);
     std::signal(SIGXFSZ, SIG_IGN);
+    remove_unfinished_files_at_termination();
     // Started without standard streams, the first files we open would take their numbers, and whatever is
     // printed would end up in them.
     int null;

@@ -1,0 +1,69 @@
+#include "platform/unfinished_file.h"
+
+#include <unistd.h>
+
+#include <array>
+#include <atomic>
+#include <climits>
+#include <csignal>
+
+namespace platform {
+
+namespace {
+
+// A signal's handler may neither lock nor allocate, and other threads go on meanwhile. Who takes a place out
+// of its state is the only one to touch the path.
+enum place_state { free_place, in_work, listed };
+struct place {
+    std::atomic<place_state> state = free_place;
+    char path[PATH_MAX];
+};
+std::array<place, 64> places; // more than files are written at once
+
+void remove_files_and_end(int signal)
+{
+    for (place& each : places) {
+        place_state expected = listed;
+        if (each.state.compare_exchange_strong(expected, in_work)) unlink(each.path);
+    }
+    std::signal(signal, SIG_DFL);
+    std::raise(signal); // takes effect when this returns
+}
+
+} // namespace
+
+void unfinished_file::begin(const std::string& native_path)
+{
+    finish();
+    if (native_path.size() >= PATH_MAX) return;
+    for (std::size_t i = 0; i < places.size(); i++) {
+        place_state expected = free_place;
+        if (!places[i].state.compare_exchange_strong(expected, in_work)) continue;
+        native_path.copy(places[i].path, native_path.size());
+        places[i].path[native_path.size()] = 0;
+        places[i].state = listed;
+        place_ = static_cast<int>(i);
+        return;
+    }
+}
+
+void unfinished_file::finish()
+{
+    if (place_ < 0) return;
+    place_state expected = listed;
+    places[static_cast<std::size_t>(place_)].state.compare_exchange_strong(expected, free_place);
+    place_ = -1;
+}
+
+void remove_unfinished_files_at_termination()
+{
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP}) {
+        struct sigaction action = {}, old = {};
+        action.sa_handler = remove_files_and_end;
+        // Whoever started us with nohup wants us to go on.
+        sigaction(signal, nullptr, &old);
+        if (old.sa_handler == SIG_DFL) sigaction(signal, &action, nullptr);
+    }
+}
+
+} // namespace platform

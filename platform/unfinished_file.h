@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+
+namespace platform {
+
+// A file that nobody wants unless it's complete. When Ctrl-C, kill or the end of the session ends this
+// process on the spot, it goes first.
+class unfinished_file
+{
+  public:
+    unfinished_file() = default;
+    ~unfinished_file() { finish(); }
+    unfinished_file(const unfinished_file&) = delete;
+    unfinished_file& operator=(const unfinished_file&) = delete;
+
+    void begin(const std::string& native_path);
+    void finish(); // it's complete, or gone
+
+  private:
+    int place_ = -1;
+};
+
+// Called once at the start of a program. Who handles those signals otherwise may do so later.
+void remove_unfinished_files_at_termination();
+
+} // namespace platform
