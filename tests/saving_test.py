@@ -80,6 +80,18 @@ class Commands(SavingTest):
         # One whole tone: no gap between the blocks of two frames.
         self.assertTrue(all(max(map(abs, samples[i:i + 400])) > 1000 for i in range(0, 190000, 200)))
 
+    def test_a_movie_without_room_for_its_sound_replaces_nothing(self):
+        movie = self.file("a.mp4", "ffmpeg -v error -f lavfi -i color=s=64x48 -f lavfi -i sine -t 2")
+        word = "--save_layer_as=b.mov,jpeg,high,pcm"
+        self.save(movie, word)
+        blocks = (self.folder / "b.mov").stat().st_size // 512 - 200
+        (self.folder / "b.mov").write_text("old")
+        done = self.run_program("sh", "-c", f'ulimit -f {blocks}; exec "$0" "$@"', programs / "zantorplayer", "--transient",
+                                movie, word, "--exit")
+        self.assertEqual((done.returncode, done.stderr.splitlines()), (1, [f'"{self.folder}/b.mov": File too large']))
+        self.assertEqual((self.folder / "b.mov").read_text(), "old")
+        self.assertEqual(self.files(".tmp*"), [])
+
     def test_what_cannot_be_saved_is_told(self):
         old = {name: self.folder / name for name in ("o.00000.png", "o.qivf")}
         for path in old.values():

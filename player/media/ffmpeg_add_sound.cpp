@@ -26,29 +26,28 @@ AVCodecID plain_codec(int bits)
 }
 
 // Packets of sound, one after the other.
-class sound_track
+class sound_writer
 {
   public:
-    int begin(AVFormatContext& output, bool compressed, const wave_format& format,
-              std::span<const unsigned char> samples)
+    int begin(AVFormatContext& output, const sound_track& track)
     {
-        format_ = format;
-        samples_ = samples;
+        format_ = track.format;
+        samples_ = track.samples;
         stream_ = avformat_new_stream(&output, nullptr);
         packet_.reset(av_packet_alloc());
         if (!stream_ || !packet_) return AVERROR(ENOMEM);
-        unit_ = {1, format.rate};
+        unit_ = {1, format_.rate};
         stream_->time_base = unit_;
-        if (compressed) return begin_encoder();
+        if (track.compressed) return begin_encoder();
 
         AVCodecParameters& plain = *stream_->codecpar;
         plain.codec_type = AVMEDIA_TYPE_AUDIO;
-        plain.codec_id = plain_codec(format.bits);
-        plain.sample_rate = format.rate;
-        plain.bits_per_coded_sample = format.bits;
-        plain.block_align = static_cast<int>(format.frame_bytes());
-        plain.bit_rate = std::int64_t{plain.block_align} * 8 * format.rate;
-        av_channel_layout_default(&plain.ch_layout, format.channels);
+        plain.codec_id = plain_codec(format_.bits);
+        plain.sample_rate = format_.rate;
+        plain.bits_per_coded_sample = format_.bits;
+        plain.block_align = static_cast<int>(format_.frame_bytes());
+        plain.bit_rate = std::int64_t{plain.block_align} * 8 * format_.rate;
+        av_channel_layout_default(&plain.ch_layout, format_.channels);
         return plain.codec_id == AV_CODEC_ID_NONE ? AVERROR(EINVAL) : 0;
     }
 
@@ -154,7 +153,7 @@ class sound_track
 };
 
 int copy_pictures(AVFormatContext& input, AVStream& from, AVFormatContext& output, AVStream& to,
-                  sound_track& sound)
+                  sound_writer& sound)
 {
     const ffmpeg_ptr<AVPacket> packet(av_packet_alloc());
     if (!packet) return AVERROR(ENOMEM);
@@ -174,8 +173,7 @@ int copy_pictures(AVFormatContext& input, AVStream& from, AVFormatContext& outpu
     }
 }
 
-int write_with_sound(AVFormatContext& input, AVFormatContext& output, bool compressed,
-                     const wave_format& format, std::span<const unsigned char> samples)
+int write_with_sound(AVFormatContext& input, AVFormatContext& output, const sound_track& track)
 {
     const int index = av_find_best_stream(&input, AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
     if (index < 0) return index;
@@ -186,8 +184,8 @@ int write_with_sound(AVFormatContext& input, AVFormatContext& output, bool compr
     to->time_base = from.time_base;
     to->avg_frame_rate = from.avg_frame_rate;
 
-    sound_track sound;
-    if (result >= 0) result = sound.begin(output, compressed, format, samples);
+    sound_writer sound;
+    if (result >= 0) result = sound.begin(output, track);
     if (result >= 0) result = avformat_write_header(&output, nullptr);
     if (result >= 0) result = copy_pictures(input, from, output, *to, sound);
     return result < 0 ? result : av_write_trailer(&output);
@@ -195,12 +193,11 @@ int write_with_sound(AVFormatContext& input, AVFormatContext& output, bool compr
 
 } // namespace
 
-int ffmpeg_add_sound(const std::string& path, bool compressed, const wave_format& format,
-                     std::span<const unsigned char> samples)
+int ffmpeg_add_sound(const std::string& pictures, const sound_track& sound, const std::string& path)
 {
-    if (!is_valid(format)) return AVERROR(EINVAL);
+    if (!is_valid(sound.format)) return AVERROR(EINVAL);
     int result = 0;
-    const auto input = open_ffmpeg_input(path, result);
+    const auto input = open_ffmpeg_input(pictures, result);
     if (!input) return result;
     platform::file_replacement file;
     if (const int error = file.open(path)) return AVERROR(error);
@@ -209,7 +206,7 @@ int ffmpeg_add_sound(const std::string& path, bool compressed, const wave_format
     result = avformat_alloc_output_context2(&output, nullptr, "mov", nullptr);
     if (result < 0) return result;
     result = avio_open(&output->pb, ("file:" + file.temporary_path()).c_str(), AVIO_FLAG_WRITE);
-    if (result >= 0) result = write_with_sound(*input, *output, compressed, format, samples);
+    if (result >= 0) result = write_with_sound(*input, *output, sound);
     const int closed = avio_closep(&output->pb);
     avformat_free_context(output);
     if (result < 0 || closed < 0) return std::min(result, closed);

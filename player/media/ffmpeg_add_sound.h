@@ -5,7 +5,13 @@
 #include <span>
 #include <string>
 
-// Gives a QuickTime movie a sound track and leaves its pictures as they are. `compressed` makes the track
-// smaller and loses a little. Returns 0 or an error code, and then the movie is as it was.
-int ffmpeg_add_sound(const std::string& path, bool compressed, const wave_format& format,
-                     std::span<const unsigned char> samples);
+// The sound of a whole movie. `compressed` makes its track smaller and loses a little.
+struct sound_track {
+    bool compressed = false;
+    wave_format format;
+    std::span<const unsigned char> samples;
+};
+
+// Makes a QuickTime movie of the pictures of another one, as they are, and a sound. Returns 0 or an error
+// code; then a file that was at `path` is still there.
+int ffmpeg_add_sound(const std::string& pictures, const sound_track& sound, const std::string& path);

@@ -4,6 +4,7 @@
 #include "platform/system.h"
 #include "player/base/parallel.h"
 #include "player/image/packed_rows.h"
+#include "player/media/ffmpeg_add_sound.h"
 #include "player/media/ffmpeg_handles.h"
 
 extern "C" {
@@ -67,7 +68,7 @@ class movie_writer final : public ffmpeg_save_context
     }
     int begin(const std::string& path, const movie_settings& settings);
     int write_frame(const img::image& frame) override;
-    int close() override;
+    int close(const sound_track* sound) override;
 
   private:
     int open_encoder(const movie_settings& settings);
@@ -86,6 +87,7 @@ class movie_writer final : public ffmpeg_save_context
     ffmpeg_ptr<AVCodecContext> encoder_;
     ffmpeg_ptr<SwsContext> scaler_;
     AVStream* stream_ = nullptr;
+    std::string path_;
     platform::file_replacement file_;
     std::int64_t frames_ = 0;
     int error_ = 0; // the first one
@@ -138,6 +140,7 @@ int movie_writer::begin(const std::string& path, const movie_settings& settings)
     const AVOutputFormat* format =
         av_guess_format(settings.format.c_str(), ("movie." + settings.format).c_str(), nullptr);
     if (!format) return AVERROR_MUXER_NOT_FOUND;
+    path_ = path;
     if (const int error = file_.open(path)) return AVERROR(error);
     AVFormatContext* output = nullptr;
     int result = avformat_alloc_output_context2(&output, format, nullptr, nullptr);
@@ -237,14 +240,15 @@ int movie_writer::encode(const AVFrame* frame)
     }
 }
 
-int movie_writer::close()
+int movie_writer::close(const sound_track* sound)
 {
     if (closed_) return error_;
     closed_ = true;
     if (!error_) encode(nullptr);
     if (!error_) note(av_write_trailer(output_.get()));
     note(avio_closep(&output_->pb));
-    if (!error_) note(-file_.commit());
+    if (!error_) note(sound ? ffmpeg_add_sound(file_.temporary_path(), *sound, path_) : -file_.commit());
+    file_.abandon();
     return error_;
 }
 

@@ -6,7 +6,9 @@
 #include <memory>
 #include <string>
 
-// Writes the frames of a movie in order, without sound.
+struct sound_track;
+
+// Writes the frames of a movie in order.
 //
 // Operations return 0 or an error code, which ffmpeg_error_text() explains. After a failure nothing more is
 // written, and every later call returns it again: who tests close() alone hears of it too.
@@ -29,8 +31,9 @@ class ffmpeg_save_context
     // size is an error.
     virtual int write_frame(const img::image& frame) = 0;
 
-    // Only now does the movie replace a file of its name. Without it nothing is left of what was written.
-    virtual int close() = 0;
+    // Only now does the movie replace a file of its name. Without it nothing is left of what was written. A
+    // QuickTime movie may get a sound.
+    virtual int close(const sound_track* sound = nullptr) = 0;
 };
 
 std::string ffmpeg_error_text(int error);

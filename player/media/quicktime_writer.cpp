@@ -44,7 +44,7 @@ class quicktime_writer final : public qt_save_context
     int finish() override
     {
         const int status = program_.finish(writer_close);
-        if (status && !error_) error_ = EIO; // such as a full disk: the program has no better way to tell
+        if (status && !error_) error_ = status > 0 && status < 128 ? status : EIO;
         return error_;
     }
 

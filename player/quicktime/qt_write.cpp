@@ -1,5 +1,5 @@
 // Writes one QuickTime movie for the player, which sends its frames and its sound. The exit status is 0 when
-// the file is complete.
+// the file is complete, else the system's error number.
 //
 //     qt_write.exe MOVIE
 
@@ -13,6 +13,7 @@
 #include "player/quicktime/requests.h"
 
 #include <cerrno>
+#include <cstdlib>
 #include <exception>
 #include <memory>
 #include <string>
@@ -69,9 +70,9 @@ struct movie_job {
     int finish() const
     {
         if (!movie) return EINVAL;
-        const int error = movie->close();
-        if (error || !sound) return error;
-        return ffmpeg_add_sound(path, compressed, wave_context_format(*sound), wave_context_samples(*sound));
+        if (!sound) return movie->close();
+        const sound_track track{compressed, wave_context_format(*sound), wave_context_samples(*sound)};
+        return movie->close(&track);
     }
 };
 
@@ -90,10 +91,12 @@ int run(movie_job& job)
         const auto put = [&](io::binary_archive_writer& answer) {
             answer.write_u32(static_cast<std::uint32_t>(status));
         };
-        if (!requests::answer(put)) return 1;
+        if (!requests::answer(put)) return EPIPE;
     }
     // Without the last request the player has ended before its movie: the file of that name stays as it was.
-    return code == writer_close && job.finish() == 0 ? 0 : 1;
+    if (code != writer_close) return EPIPE;
+    const int error = std::abs(job.finish()); // the movie's are negative, its library's own beyond all others
+    return error < 128 ? error : EIO;
 }
 
 } // namespace
