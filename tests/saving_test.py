@@ -80,6 +80,11 @@ class Commands(SavingTest):
         # One whole tone: no gap between the blocks of two frames.
         self.assertTrue(all(max(map(abs, samples[i:i + 400])) > 1000 for i in range(0, 190000, 200)))
 
+    def test_a_codec_holds_what_it_is_named_for(self):
+        formats = {"ap4h": "prores,yuv444p12le", "apch": "prores,yuv422p10le", "2vuy": "rawvideo,uyvy422", "raw": "rawvideo,rgb24"}
+        self.assertEqual(self.save(self.frames("s", 1), *(f"--save_layer_as={codec}.mov,{codec}" for codec in formats)), [])
+        self.assertEqual({codec: self.probe(f"{codec}.mov", "codec_name", "pix_fmt")[0] for codec in formats}, formats)
+
     def test_a_movie_without_room_for_its_sound_replaces_nothing(self):
         movie = self.file("a.mp4", "ffmpeg -v error -f lavfi -i color=s=64x48 -f lavfi -i sine -t 2")
         word = "--save_layer_as=b.mov,jpeg,high,pcm"

@@ -9,6 +9,7 @@
 
 extern "C" {
 #include <libavutil/opt.h>
+#include <libavutil/pixdesc.h>
 }
 
 #include <algorithm>
@@ -36,11 +37,32 @@ float constant_rate_factor(int quality)
     return 18 - (q - 90) / 10 * 18;
 }
 
+// QuickTime's names for pictures that aren't packed.
+AVPixelFormat raw_format(unsigned tag)
+{
+    static constexpr struct {
+        unsigned tag;
+        AVPixelFormat format;
+    } formats[] = {
+        {MKTAG('r', 'a', 'w', ' '), AV_PIX_FMT_RGB24},   {MKTAG('2', 'v', 'u', 'y'), AV_PIX_FMT_UYVY422},
+        {MKTAG('y', 'u', 'v', '2'), AV_PIX_FMT_YUYV422}, {MKTAG('y', 'u', 'v', 's'), AV_PIX_FMT_YUYV422},
+        {MKTAG('2', '4', 'B', 'G'), AV_PIX_FMT_BGR24},   {MKTAG('B', 'G', 'R', 'A'), AV_PIX_FMT_BGRA},
+        {MKTAG('R', 'G', 'B', 'A'), AV_PIX_FMT_RGBA},    {MKTAG('A', 'B', 'G', 'R'), AV_PIX_FMT_ABGR},
+        {MKTAG('b', '4', '8', 'r'), AV_PIX_FMT_RGB48BE}};
+    const auto* const found = std::ranges::find(formats, tag, [](const auto& entry) { return entry.tag; });
+    return found == std::end(formats) ? AV_PIX_FMT_NONE : found->format;
+}
+
+constexpr unsigned prores[] = {MKTAG('a', 'p', 'c', 'o'), MKTAG('a', 'p', 'c', 's'),
+                               MKTAG('a', 'p', 'c', 'n'), MKTAG('a', 'p', 'c', 'h'),
+                               MKTAG('a', 'p', '4', 'h'), MKTAG('a', 'p', '4', 'x')};
+
 // Which of an encoder's formats holds 8-bit colours well and is played everywhere.
-AVPixelFormat format_for(const AVCodec& codec)
+AVPixelFormat format_for(const AVCodec& codec, unsigned tag)
 {
     if (codec.id == AV_CODEC_ID_MJPEG) return AV_PIX_FMT_YUVJ422P;
-    if (codec.id == AV_CODEC_ID_RAWVIDEO) return AV_PIX_FMT_RGB24; // takes all, players don't
+    if (codec.id == AV_CODEC_ID_RAWVIDEO) return raw_format(tag);
+    if (tag == prores[4] || tag == prores[5]) return AV_PIX_FMT_YUV444P10;
     if (!codec.pix_fmts) return AV_PIX_FMT_YUV420P;
     for (const AVPixelFormat wanted :
          {AV_PIX_FMT_RGB24, AV_PIX_FMT_YUV420P, AV_PIX_FMT_YUV422P10, AV_PIX_FMT_YUV422P})
@@ -109,8 +131,9 @@ int movie_writer::open_encoder(const movie_settings& settings)
     encoder.gop_size = 12;
     if (settings.codec == AV_CODEC_ID_H264 || settings.codec == AV_CODEC_ID_HEVC) encoder.max_b_frames = 3;
     encoder.thread_count = 0;
-    encoder.pix_fmt = format_for(*codec);
-    if (encoder.pix_fmt == AV_PIX_FMT_RGB24) {
+    encoder.pix_fmt = format_for(*codec, settings.tag);
+    if (encoder.pix_fmt == AV_PIX_FMT_NONE) return AVERROR_ENCODER_NOT_FOUND;
+    if (av_pix_fmt_desc_get(encoder.pix_fmt)->flags & AV_PIX_FMT_FLAG_RGB) {
         encoder.colorspace = AVCOL_SPC_RGB;
         encoder.color_range = AVCOL_RANGE_JPEG;
     } else {
@@ -128,8 +151,6 @@ int movie_writer::open_encoder(const movie_settings& settings)
         encoder.flags |= AV_CODEC_FLAG_QSCALE;
         encoder.global_quality = FF_QP2LAMBDA * (2 + (100 - settings.quality) / 5);
     }
-    constexpr unsigned prores[] = {MKTAG('a', 'p', 'c', 'o'), MKTAG('a', 'p', 'c', 's'),
-                                   MKTAG('a', 'p', 'c', 'n'), MKTAG('a', 'p', 'c', 'h')};
     const auto* profile = std::find(std::begin(prores), std::end(prores), settings.tag);
     if (profile != std::end(prores)) encoder.profile = static_cast<int>(profile - prores);
     return avcodec_open2(&encoder, codec, nullptr);
@@ -298,7 +319,10 @@ std::shared_ptr<ffmpeg_save_context> ffmpeg_save_context::open_quicktime(const s
         const AVCodecTag* const tags[] = {avformat_get_mov_video_tags(), nullptr};
         settings.codec = av_codec_get_id(tags, settings.tag);
         error = AVERROR_ENCODER_NOT_FOUND;
-        if (settings.codec == AV_CODEC_ID_NONE) return nullptr;
+        // Players know such a camera's settings by its name, and look for none in the file.
+        const bool is_avc_intra =
+            settings.codec == AV_CODEC_ID_H264 && (settings.tag & 0xFFFF) == MKTAG('a', 'i', 0, 0);
+        if (settings.codec == AV_CODEC_ID_NONE || is_avc_intra) return nullptr;
     }
     return begin_movie(path, settings, error);
 }
