@@ -89,7 +89,10 @@ class movie_walk
         // The times in a file's index are those of decoding: what comes first may lie behind the frame.
         for (std::int64_t back = 0;; back = back * 4 + 8) {
             const std::int64_t target = std::max<std::int64_t>(frame - back, 0);
-            frames_.seek(times.time_of(target));
+            if (target > 0)
+                frames_.seek(times.time_of(target));
+            else
+                frames_.restart(times.start);
             number_ = -1;
             fetch(times);
             if (picture_ && number_ <= frame) return;

@@ -89,6 +89,21 @@ void ffmpeg_frames::seek(std::int64_t time)
 {
     if (av_seek_frame(&input_, stream_.stream->index, time, AVSEEK_FLAG_BACKWARD) < 0)
         av_seek_frame(&input_, -1, 0, AVSEEK_FLAG_BYTE); // from the beginning, then
+    begin_again();
+}
+
+void ffmpeg_frames::restart(std::int64_t first_time)
+{
+    // Files without an index are searched by the times of decoding. The first frame's comes before the time
+    // at which it shows, so that the search would end behind it.
+    const int format = input_.iformat->flags;
+    const bool is_searched = (format & AVFMT_TS_DISCONT) && !(format & AVFMT_NOBINSEARCH);
+    if (!is_searched || av_seek_frame(&input_, -1, 0, AVSEEK_FLAG_BYTE) < 0) return seek(first_time);
+    begin_again();
+}
+
+void ffmpeg_frames::begin_again()
+{
     avcodec_flush_buffers(stream_.decoder.get());
     at_end_ = false;
 }

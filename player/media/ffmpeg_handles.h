@@ -42,9 +42,12 @@ class ffmpeg_frames
     ffmpeg_ptr<AVFrame> next();
     // Goes on at the last point before this time from which frames can be decoded.
     void seek(std::int64_t time);
+    void restart(std::int64_t first_time); // at the beginning, where the first frame has this time
     AVStream& stream() const { return *stream_.stream; }
 
   private:
+    void begin_again();
+
     AVFormatContext& input_;
     ffmpeg_stream stream_;
     ffmpeg_ptr<AVPacket> packet_;

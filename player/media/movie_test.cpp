@@ -49,9 +49,11 @@ TEST(movies, every_frame_is_the_right_one_in_any_order)
     const scratch_folder scratch;
     const std::string mp4 = scratch / "movie.mp4";
     make_movie(mp4, 300, "-c:v libx264 -qp 12 -bf 3 -g 100");
-    const std::string mkv = scratch / "movie.mkv";
-    ASSERT_EQ(std::system(("ffmpeg -nostdin -v error -i " + mp4 + " -c copy " + mkv).c_str()), 0);
-    for (const std::string& path : {mp4, mkv}) {
+    const std::string mkv = scratch / "movie.mkv", ts = scratch / "movie.ts";
+    ASSERT_EQ(
+        std::system(("ffmpeg -nostdin -v error -i " + mp4 + " -c copy " + mkv + " -c copy " + ts).c_str()),
+        0);
+    for (const std::string& path : {mp4, mkv, ts}) {
         int error = 0;
         const auto movie = ffmpeg_context::open(path, error);
         ASSERT_TRUE(movie) << ffmpeg_error_text(error);
