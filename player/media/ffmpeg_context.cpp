@@ -102,16 +102,19 @@ class movie_walk
         }
     }
 
-    // The next one; without a picture at the end.
+    // The next one; without a picture at the end. Of several in one frame's time it's the last.
     shown_picture next(const frame_times& times)
     {
-        if (!picture_) return {};
-        const int bytes = av_image_get_buffer_size(static_cast<AVPixelFormat>(picture_->format),
-                                                   picture_->width, picture_->height, 1);
-        shown_picture shown{{picture_.release(), ffmpeg_delete()}, number_, no_end, bytes};
-        fetch(times);
-        shown.end = number_;
-        return shown;
+        ffmpeg_ptr<AVFrame> picture;
+        const std::int64_t first = number_;
+        while (picture_ && number_ == first) {
+            picture = std::move(picture_);
+            fetch(times);
+        }
+        if (!picture) return {};
+        const int bytes = av_image_get_buffer_size(static_cast<AVPixelFormat>(picture->format),
+                                                   picture->width, picture->height, 1);
+        return {{picture.release(), ffmpeg_delete()}, first, number_, bytes};
     }
 
   private:
@@ -131,7 +134,7 @@ class movie_walk
                 number_ = last + 1;
             else
                 number_ = times.number_at(picture_->best_effort_timestamp);
-        } while (number_ <= last); // more pictures than frames
+        } while (number_ < last);
     }
 
     ffmpeg_ptr<AVFormatContext> input_;

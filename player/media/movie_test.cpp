@@ -6,8 +6,11 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <memory>
+#include <span>
 #include <string>
 #include <thread>
 #include <vector>
@@ -81,22 +84,27 @@ TEST(movies, every_frame_is_the_right_one_in_any_order)
     }
 }
 
-// Frames stay on screen until the next one comes, and the last one is the movie's.
+// Frames stay on screen until the next one comes. Of several in one frame's time the last one counts.
 TEST(movies, uneven_times_become_even_frames)
 {
     const scratch_folder scratch;
     const std::string path = scratch / "uneven.mkv";
-    make_movie(path, 39, "-vf \"setpts='if(lt(N,20),N,20+(N-20)*3)/24/TB'\" -vsync vfr -c:v libx264 -qp 12");
+    make_movie(path, 39,
+               "-vf \"settb=1/1000,setpts='if(lt(N,20),N/3,20/3+(N-20)*3)/24/TB'\" -vsync passthrough "
+               "-enc_time_base 1:1000 -c:v libx264 -qp 12");
     int error = 0;
     const auto movie = ffmpeg_context::open(path, error);
     ASSERT_TRUE(movie);
-    int before = -1;
+    int picture = 0;
     for (int frame = 0; frame < movie->frame_count(); frame++) {
-        const int grey = grey_of(*movie, frame);
-        EXPECT_GE(grey, before - 2) << frame;
-        before = grey;
+        const auto begins_at = [&](int n) {
+            return std::lround((n < 20 ? n / 3.0 : 20 / 3.0 + (n - 20) * 3) / 24 * movie->frame_rate());
+        };
+        while (picture < 38 && begins_at(picture + 1) <= frame)
+            picture++;
+        EXPECT_NEAR(grey_of(*movie, frame), expected_grey(picture), 2) << frame;
     }
-    EXPECT_NEAR(before, expected_grey(38), 2);
+    EXPECT_EQ(picture, 38);
 }
 
 TEST(movies, colours_are_those_that_the_file_tells_of)
@@ -146,6 +154,32 @@ TEST(movies, sound_is_in_step_with_the_pictures)
     wave_context_read(*sound, 0, 1, samples, true);
     const auto loud = std::find_if(samples.begin(), samples.end(), [](int s) { return s > 8000; });
     EXPECT_NEAR(static_cast<double>(loud - samples.begin()) / 2 / 48000, 0.5, 0.005);
+}
+
+TEST(movies, joined_parts_stay_in_step)
+{
+    const scratch_folder scratch;
+    const std::string part = scratch / "part.mp4", path = scratch / "joined.mp4";
+    const std::string command =
+        "ffmpeg -nostdin -v error -f lavfi -i color=s=64x48:r=25 -f lavfi -i "
+        "\"aevalsrc='lt(t,0.01)*0.9*sin(6283*t)':s=48000\" -t 1 -c:v libx264 -c:a aac " +
+        part + " && yes \"file '" + part + "'\" | head -20 > " + (scratch / "list") +
+        " && ffmpeg -nostdin -v error -f concat -safe 0 -i " + (scratch / "list") + " -c copy " + path;
+    ASSERT_EQ(std::system(command.c_str()), 0);
+    int error = 0;
+    const auto movie = ffmpeg_context::open(path, error);
+    ASSERT_TRUE(movie);
+    const auto sound = movie->load_audio();
+    ASSERT_TRUE(sound);
+    wave_context_wait(*sound);
+    const std::span<const unsigned char> bytes = wave_context_samples(*sound);
+    const std::span samples(reinterpret_cast<const std::int16_t*>(bytes.data()), bytes.size() / 2);
+    for (int second = 0; second < 20; second++) {
+        const auto around =
+            samples.subspan(static_cast<std::size_t>(std::max(second * 48000 - 4800, 0)), 9600);
+        const auto loud = std::find_if(around.begin(), around.end(), [](int s) { return s > 8000; });
+        EXPECT_NEAR(static_cast<double>(loud - around.begin()), second ? 4800 : 0, 96) << second;
+    }
 }
 
 TEST(movies, what_is_no_movie_is_refused)
