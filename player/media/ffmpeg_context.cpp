@@ -155,13 +155,19 @@ constexpr int most_walkers = 3; // each holds a dozen pictures and has threads o
 constexpr int kept_after_use = 8;
 std::atomic<int> open_movies = 0;
 
+struct frame_counts {
+    std::int32_t shown = 0;
+    std::int32_t uncut = 0;
+};
+
 class open_movie final : public ffmpeg_context
 {
   public:
     open_movie(std::string path, std::unique_ptr<movie_walk> first);
     ~open_movie() override { open_movies--; }
 
-    std::int32_t frame_count() const override { return frame_count_; }
+    std::int32_t frame_count() const override { return counts_.shown; }
+    std::int32_t uncut_frame_count() const override { return counts_.uncut; }
     double frame_rate() const override { return av_q2d(times_.rate); }
     int width() const override { return width_; }
     int height() const override { return height_; }
@@ -181,7 +187,7 @@ class open_movie final : public ffmpeg_context
 
     std::string path_;
     frame_times times_;
-    std::int32_t frame_count_ = 0;
+    frame_counts counts_;
     int width_ = 0;
     int height_ = 0;
     std::uint32_t codec_ = 0;
@@ -209,19 +215,36 @@ AVRational rate_of(const AVStream& stream)
     return is_rate(highest) && std::abs(av_q2d(average) / av_q2d(highest) - 1) < 0.001 ? highest : average;
 }
 
-std::int32_t count_frames(const AVFormatContext& input, const AVStream& stream, AVRational rate)
+frame_counts count_frames(const AVFormatContext& input, const AVStream& stream, const frame_times& times,
+                          const AVFrame& first)
 {
-    double count = static_cast<double>(stream.nb_frames);
-    if (count <= 0) {
-        // Files may only know how long the longest of their streams is. Some note it for each.
-        std::int64_t duration = input.duration;
-        const AVDictionaryEntry* own = av_dict_get(stream.metadata, "DURATION", nullptr, 0);
-        if (!own || av_parse_time(&duration, own->value, 1) < 0 || duration <= 0) duration = input.duration;
-        count = std::round(static_cast<double>(duration) / AV_TIME_BASE * av_q2d(rate));
+    // Files may only know when the last of their streams ends. Some note it for each.
+    std::int64_t file_end = input.duration;
+    const AVDictionaryEntry* own = av_dict_get(stream.metadata, "DURATION", nullptr, 0);
+    if (!own || av_parse_time(&file_end, own->value, 1) < 0 || file_end <= 0) file_end = input.duration;
+    double end = static_cast<double>(file_end) / AV_TIME_BASE;
+    const double rate = av_q2d(times.rate);
+    const double uncut =
+        stream.nb_frames > 0 ? static_cast<double>(stream.nb_frames) : std::round(end * rate);
+
+    const double unit = av_q2d(stream.time_base);
+    auto start = static_cast<double>(times.start);
+    if (stream.duration > 0 && stream.start_time != AV_NOPTS_VALUE) {
+        end = static_cast<double>(stream.start_time + stream.duration) * unit;
+        // Where files only hold the times of decoding, the first picture comes out late.
+        if (first.pts == AV_NOPTS_VALUE) start = static_cast<double>(stream.start_time);
+    } else if (input.duration_estimation_method == AVFMT_DURATION_FROM_PTS) {
+        end += 1 / rate; // it's the time at which the last frame begins
     }
+    // Half a frame at the end is what sound or a coarse clock has left over.
+    const double shown = std::ceil((end - start * unit) * rate - 0.51);
+
     // A damaged file may tell of billions, each with a mark of its own in the timeline.
     const auto most = static_cast<double>(std::clamp<std::int64_t>(avio_size(input.pb), 1, 100'000'000));
-    return count >= 1 ? static_cast<std::int32_t>(std::min(count, most)) : 0;
+    const auto whole = [&](double count) {
+        return count >= 1 ? static_cast<std::int32_t>(std::min(count, most)) : 0;
+    };
+    return {whole(std::min(shown, uncut)), whole(uncut)};
 }
 
 open_movie::open_movie(std::string path, std::unique_ptr<movie_walk> first) : path_(std::move(path))
@@ -234,7 +257,7 @@ open_movie::open_movie(std::string path, std::unique_ptr<movie_walk> first) : pa
     if (first->begin(times_)) {
         width_ = first->picture()->width;
         height_ = first->picture()->height;
-        frame_count_ = count_frames(first->input(), stream, times_.rate);
+        counts_ = count_frames(first->input(), stream, times_, *first->picture());
     }
     sound_ = find_movie_sound(first->input(), static_cast<double>(times_.start) * av_q2d(times_.unit));
     learn_groups(*first);

@@ -20,6 +20,9 @@ class ffmpeg_context
     virtual ~ffmpeg_context() = default;
 
     virtual std::int32_t frame_count() const = 0;
+    // What earlier players took for it, and their compositions hold: with what was cut off before the first
+    // frame.
+    virtual std::int32_t uncut_frame_count() const = 0;
     virtual double frame_rate() const = 0;
     virtual int width() const = 0;
     virtual int height() const = 0;

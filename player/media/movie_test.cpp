@@ -1,6 +1,7 @@
 #include "player/base/parallel.h"
 #include "player/media/ffmpeg_context.h"
 #include "player/media/ffmpeg_save.h"
+#include "player/media/track_info.h"
 #include "player/media/wave_context.h"
 #include "tests/scratch_folder.h"
 
@@ -105,6 +106,51 @@ TEST(movies, uneven_times_become_even_frames)
         EXPECT_NEAR(grey_of(*movie, frame), expected_grey(picture), 2) << frame;
     }
     EXPECT_EQ(picture, 38);
+}
+
+TEST(movies, what_was_cut_off_counts_for_nothing)
+{
+    const scratch_folder scratch;
+    const std::string whole = scratch / "whole.mp4";
+    make_movie(whole, 300, "-c:v libx264 -qp 12 -bf 0 -g 100 -sc_threshold 0");
+    const struct {
+        const char *name, *before, *after;
+        int frames, uncut;
+    } cases[] = {{"cut.mp4", "-ss 5", "", 180, 200}, {"late.mkv", "", "-output_ts_offset 5", 300, 420}};
+    for (const auto& c : cases) {
+        const std::string path = scratch / c.name;
+        const std::string command = std::string("ffmpeg -nostdin -v error ") + c.before + " -i " + whole +
+                                    " -c copy " + c.after + " " + path;
+        ASSERT_EQ(std::system(command.c_str()), 0) << command;
+        int error = 0;
+        const auto movie = ffmpeg_context::open(path, error);
+        ASSERT_TRUE(movie);
+        EXPECT_EQ(movie->frame_count(), c.frames) << c.name;
+        EXPECT_EQ(movie->uncut_frame_count(), c.uncut) << c.name;
+        EXPECT_NEAR(grey_of(*movie, 0), expected_grey(300 - c.frames), 2) << c.name;
+        EXPECT_NEAR(grey_of(*movie, c.frames - 1), expected_grey(299), 2) << c.name;
+
+        // A composition that knows the old length, and cuts 100 .. 150 out of it.
+        track_info layer;
+        layer.source_type = ti_source_type::ffmpeg;
+        layer.path = path;
+        layer.frames = c.uncut;
+        layer.set_in_out_points(100, 150);
+        layer.open_source();
+        EXPECT_EQ(layer.frames, c.frames) << c.name;
+        EXPECT_EQ(layer.in_point(), 100) << c.name;
+        EXPECT_EQ(layer.out_point(), 150) << c.name;
+        layer.ffmpeg_source.reset();
+        layer.open_source(); // as it is stored now
+        EXPECT_EQ(layer.in_point(), 100) << c.name;
+
+        layer.ffmpeg_source.reset();
+        layer.frames = c.uncut;
+        layer.set_in_out_points(c.frames + 5, c.uncut * 3);
+        layer.open_source();
+        EXPECT_EQ(layer.in_point(), c.frames - 1) << c.name;
+        EXPECT_EQ(layer.loop_count(), 3) << c.name;
+    }
 }
 
 TEST(movies, colours_are_those_that_the_file_tells_of)

@@ -1,8 +1,12 @@
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
+#include "player/media/ffmpeg_context.h"
 #include "player/media/frame_loaders.h"
 #include "player/media/source_opening.h"
 #include "player/media/track_info.h"
+
+#include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -14,6 +18,17 @@ bool needs_opening(ti_source_type type)
 }
 
 } // namespace
+
+// A composition may be from before a movie's frames were counted as they are now. What it cuts stays cut.
+static void keep_cuts(track_info& opened, const track_info& stored)
+{
+    const auto& movie = opened.ffmpeg_source;
+    if (!movie || stored.ffmpeg_source || opened.frames == stored.frames ||
+        stored.frames != movie->uncut_frame_count())
+        return;
+    for (double* point : {&opened.sbegin_f, &opened.send_f})
+        if (*point < 1) *point = std::min(std::round(*point * stored.length()) / opened.length(), 1.0);
+}
 
 void track_info::open_source()
 {
@@ -34,6 +49,7 @@ void track_info::open_source()
     opened.blend_type = blend_type;
     opened.visible = visible;
     opened.audible = audible;
+    keep_cuts(opened, *this);
     *this = std::move(opened);
 }
 
