@@ -73,10 +73,14 @@ struct file_info {
     std::uint64_t identity = 0;   // equal for two names of one file
     bool directory = false;
     bool regular = false;
+
+    // Another number for another file, and for the same one after somebody has written to it.
+    std::uint64_t stamp() const;
 };
 
 // Follows links; empty when there is nothing at the path.
 std::optional<file_info> examine(std::string_view path);
+std::optional<file_info> examine(const file& opened); // whatever its name is now
 
 bool is_link(std::string_view path);
 

@@ -233,10 +233,16 @@ bool file::try_lock(bool exclusive)
     return flock(handle_, (exclusive ? LOCK_EX : LOCK_SH) | LOCK_NB) == 0 || errno != EWOULDBLOCK;
 }
 
-std::optional<file_info> examine(std::string_view path)
+std::uint64_t file_info::stamp() const
 {
-    struct stat status;
-    if (stat(native_path(path).c_str(), &status) != 0) return std::nullopt;
+    std::uint64_t all = identity;
+    for (const std::int64_t value : {size, modified, modified_ns})
+        all = (all ^ static_cast<std::uint64_t>(value)) * 0x9e3779b97f4a7c15u;
+    return all;
+}
+
+static file_info info_of(const struct stat& status)
+{
     file_info info;
     info.size = status.st_size;
     info.modified = status.st_mtim.tv_sec;
@@ -245,6 +251,20 @@ std::optional<file_info> examine(std::string_view path)
     info.directory = S_ISDIR(status.st_mode);
     info.regular = S_ISREG(status.st_mode);
     return info;
+}
+
+std::optional<file_info> examine(std::string_view path)
+{
+    struct stat status;
+    if (stat(native_path(path).c_str(), &status) != 0) return std::nullopt;
+    return info_of(status);
+}
+
+std::optional<file_info> examine(const file& opened)
+{
+    struct stat status;
+    if (fstat(opened.descriptor(), &status) != 0) return std::nullopt;
+    return info_of(status);
 }
 
 bool is_link(std::string_view path)

@@ -168,14 +168,9 @@ bool open_sequence_with_frames(track_info& layer, const std::string& pattern, co
 
 void take_sequence_files(track_info& layer, std::vector<std::string>&& names)
 {
-    const std::int32_t length = layer.length();
-    const std::int32_t in = layer.in_point();
-    const std::int32_t out = layer.out_point();
-    layer.frames = static_cast<std::int32_t>(names.size());
+    layer.change_frame_count(static_cast<std::int32_t>(names.size()));
     layer.names = std::move(names);
     layer.range.clear();
     layer.held.frame_states.assign(layer.names->size(), frame_state_type::unknown);
-    const std::int32_t cut = std::min(out % length, layer.length());
-    layer.set_in_out_points(in, double(out / length) * layer.length() + cut);
     layer.invalidate_images();
 }

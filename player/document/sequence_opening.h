@@ -27,6 +27,5 @@ bool open_growing_sequence(track_info& layer, const std::string& path, const com
 bool open_sequence_with_frames(track_info& layer, const std::string& pattern, const std::string& frame_list,
                                const composition_context& at);
 
-// The frames that there are now, one at least. Points that cut the sequence stay on their frames; others
-// follow its end.
+// The frames that there are now, one at least.
 void take_sequence_files(track_info& layer, std::vector<std::string>&& names);

@@ -123,10 +123,12 @@ void state::rescan_sequence_layer(int index)
 bool state::take_files(int index)
 {
     track_info& layer = layer_at(index);
-    std::optional<std::vector<std::string>> files = layer.take_files();
-    if (!files || files->empty()) return false; // a sequence without any stays as it is
     const int old_out = layer.timeline_out_point();
-    take_sequence_files(layer, std::move(*files));
+    if (!layer.take_newer_movie()) {
+        std::optional<std::vector<std::string>> files = layer.take_files();
+        if (!files || files->empty()) return false; // a sequence without any stays as it is
+        take_sequence_files(layer, std::move(*files));
+    }
     const int out = layer.timeline_out_point();
     if (tm_n_ >= old_out && tm_n_ < out) set_timeline_length(out, true);
     if (tm_l_ == old_out && tm_l_ < out) {

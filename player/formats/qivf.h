@@ -97,6 +97,7 @@ struct qivf_frame {
 struct qivf_load_context;
 // Null when the file can't be used; the result says why. The last owner closes the file.
 std::shared_ptr<const qivf_load_context> qivf_open(const std::string& path, int& result);
+std::uint64_t qivf_file_stamp(const qivf_load_context& movie); // see platform::file_info
 // Its frame count is that of the index.
 const qivf_header& qivf_get_header(const qivf_load_context& movie);
 const std::vector<std::string>& qivf_get_attributes(const qivf_load_context& movie);

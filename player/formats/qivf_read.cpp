@@ -13,6 +13,7 @@ namespace img {
 struct qivf_load_context {
     platform::file file;
     std::int64_t size = 0;
+    std::uint64_t stamp = 0;
     qivf_header header;
     std::vector<std::string> attributes;
     std::vector<qivf_index_entry> index;
@@ -108,6 +109,7 @@ int open_movie(qivf_load_context& movie, const std::string& path)
     int error = movie.file.open(path, platform::open_mode::read, platform::access_hint::none);
     if (error == 0) error = movie.file.size(movie.size);
     if (error) return qivf_result_from_errno(error);
+    if (const auto info = platform::examine(movie.file)) movie.stamp = info->stamp();
 
     qivf_record record;
     if (const int result = movie.read_record(0, record)) return result;
@@ -244,6 +246,11 @@ std::shared_ptr<const qivf_load_context> qivf_open(const std::string& path, int&
         return open_movie(*movie, path);
     });
     return result ? nullptr : movie;
+}
+
+std::uint64_t qivf_file_stamp(const qivf_load_context& movie)
+{
+    return movie.stamp;
 }
 
 const qivf_header& qivf_get_header(const qivf_load_context& movie)

@@ -16,6 +16,7 @@ struct cache_key {
     cache_resolution_type resolution = cache_resolution_type::full;
     bool has_lut3d = false;
     std::uint64_t lut3d_hash = 0;
+    std::uint64_t movie_stamp = 0; // of the movie's file: it may be exported anew
 
     friend bool operator==(const cache_key&, const cache_key&) = default;
     friend std::strong_ordering operator<=>(const cache_key& a, const cache_key& b)
@@ -28,6 +29,7 @@ struct cache_key {
         if (const auto by = a.rcs <=> b.rcs; by != 0) return by;
         if (const auto by = a.resolution <=> b.resolution; by != 0) return by;
         if (const auto by = a.has_lut3d <=> b.has_lut3d; by != 0) return by;
-        return a.lut3d_hash <=> b.lut3d_hash;
+        if (const auto by = a.lut3d_hash <=> b.lut3d_hash; by != 0) return by;
+        return a.movie_stamp <=> b.movie_stamp;
     }
 };

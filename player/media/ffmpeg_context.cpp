@@ -5,6 +5,7 @@
 #include "player/media/ffmpeg_handles.h"
 #include "player/media/ffmpeg_pictures.h"
 #include "player/media/ffmpeg_sound.h"
+#include "player/media/movie_file.h"
 
 extern "C" {
 #include <libavutil/imgutils.h>
@@ -57,9 +58,9 @@ class movie_walk
 {
   public:
     // Null when the file has no moving pictures, with `error` 0, or can't be read.
-    static std::unique_ptr<movie_walk> open(const std::string& path, int& error)
+    static std::unique_ptr<movie_walk> open(const std::shared_ptr<const movie_file>& file, int& error)
     {
-        auto input = open_ffmpeg_input(path, error);
+        auto input = open_ffmpeg_input(file, error);
         if (!input) return nullptr;
         error = 0;
         ffmpeg_stream stream = open_ffmpeg_stream(*input, AVMEDIA_TYPE_VIDEO);
@@ -163,9 +164,10 @@ struct frame_counts {
 class open_movie final : public ffmpeg_context
 {
   public:
-    open_movie(std::string path, std::unique_ptr<movie_walk> first);
+    open_movie(std::shared_ptr<const movie_file> file, std::unique_ptr<movie_walk> first);
     ~open_movie() override { open_movies--; }
 
+    const movie_file& file() const override { return *file_; }
     std::int32_t frame_count() const override { return counts_.shown; }
     std::int32_t uncut_frame_count() const override { return counts_.uncut; }
     double frame_rate() const override { return av_q2d(times_.rate); }
@@ -173,7 +175,7 @@ class open_movie final : public ffmpeg_context
     int height() const override { return height_; }
     std::uint32_t codec() const override { return codec_; }
     bool read_frame(std::int32_t number, img::image& out) override;
-    std::shared_ptr<wave_context> load_audio() const override { return load_movie_sound(path_, sound_); }
+    std::shared_ptr<wave_context> load_audio() const override { return load_movie_sound(file_, sound_); }
 
   private:
     std::shared_ptr<const AVFrame> picture_at(std::int64_t frame);
@@ -185,7 +187,7 @@ class open_movie final : public ffmpeg_context
     std::int64_t group_of(std::int64_t frame) const;
     void learn_groups(movie_walk& walk);
 
-    std::string path_;
+    std::shared_ptr<const movie_file> file_;
     frame_times times_;
     frame_counts counts_;
     int width_ = 0;
@@ -247,7 +249,8 @@ frame_counts count_frames(const AVFormatContext& input, const AVStream& stream, 
     return {whole(std::min(shown, uncut)), whole(uncut)};
 }
 
-open_movie::open_movie(std::string path, std::unique_ptr<movie_walk> first) : path_(std::move(path))
+open_movie::open_movie(std::shared_ptr<const movie_file> file, std::unique_ptr<movie_walk> first)
+    : file_(std::move(file))
 {
     open_movies++;
     const AVStream& stream = first->stream();
@@ -389,7 +392,7 @@ std::shared_ptr<const AVFrame> open_movie::picture_at(std::int64_t frame)
         who->position = group_of(frame);
         send(*who, lock, [&] {
             int error = 0;
-            if (!who->walk) who->walk = movie_walk::open(path_, error);
+            if (!who->walk) who->walk = movie_walk::open(file_, error);
             if (who->walk) who->walk->go_to(frame, times_);
         });
         if (who->walk) learn_groups(*who->walk);
@@ -399,13 +402,15 @@ std::shared_ptr<const AVFrame> open_movie::picture_at(std::int64_t frame)
 bool open_movie::read_frame(std::int32_t number, img::image& out)
 {
     const auto picture = number >= 0 ? picture_at(number) : nullptr;
-    return picture && convert_movie_picture(*picture, out);
+    return picture && file_->holds_what_it_held() && convert_movie_picture(*picture, out);
 }
 
 } // namespace
 
 std::shared_ptr<ffmpeg_context> ffmpeg_context::open(const std::string& path, int& error)
 {
-    auto walk = movie_walk::open(path, error);
-    return walk ? std::make_shared<open_movie>(path, std::move(walk)) : nullptr;
+    auto file = movie_file::open(path, error);
+    error = AVERROR(error);
+    auto walk = file ? movie_walk::open(file, error) : nullptr;
+    return walk ? std::make_shared<open_movie>(std::move(file), std::move(walk)) : nullptr;
 }

@@ -7,6 +7,8 @@
 #include <memory>
 #include <string>
 
+class movie_file;
+
 // A movie file that stays open. Any thread may ask for any frame; those who ask for frames near each other
 // share what is decoded.
 //
@@ -19,6 +21,7 @@ class ffmpeg_context
     static std::shared_ptr<ffmpeg_context> open(const std::string& path, int& error);
     virtual ~ffmpeg_context() = default;
 
+    virtual const movie_file& file() const = 0;
     virtual std::int32_t frame_count() const = 0;
     // What earlier players took for it, and their compositions hold: with what was cut off before the first
     // frame.

@@ -1,8 +1,11 @@
 #include "player/media/ffmpeg_handles.h"
 
 #include "platform/path.h"
+#include "player/media/movie_file.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <cstdio>
 #include <new>
 #include <utility>
 
@@ -20,9 +23,74 @@ constexpr char movie_formats[] = "mov,matroska,avi,asf,mpegts,mpeg,mpegvideo,mxf
                                  "mjpeg,gif,apng,rm,wtv,vc1,dirac,dnxhd,swf,bink,smk,nsv,mpjpeg,mp3,wav,flac,"
                                  "aac,aiff,ac3,eac3,caf,w64,amr";
 
+// One reader's place in a file that it shares with others.
+struct file_reading {
+    std::shared_ptr<const movie_file> file;
+    std::int64_t position = 0;
+};
+
+int read_bytes(void* opaque, std::uint8_t* buffer, int count)
+{
+    auto& reading = *static_cast<file_reading*>(opaque);
+    std::int64_t done = 0;
+    const int error = reading.file->file().read_at(reading.position, buffer, count, done);
+    reading.position += done;
+    if (done > 0) return static_cast<int>(done);
+    return error ? AVERROR(error) : AVERROR_EOF;
+}
+
+std::int64_t seek_byte(void* opaque, std::int64_t offset, int whence)
+{
+    auto& reading = *static_cast<file_reading*>(opaque);
+    std::int64_t size = 0;
+    if (const int error = reading.file->file().size(size)) return AVERROR(error);
+    whence &= ~AVSEEK_FORCE;
+    if (whence == AVSEEK_SIZE) return size;
+    if (whence == SEEK_CUR) offset += reading.position;
+    if (whence == SEEK_END) offset += size;
+    return offset < 0 ? AVERROR(EINVAL) : reading.position = offset;
+}
+
+void delete_io(AVIOContext* io)
+{
+    delete static_cast<file_reading*>(io->opaque);
+    av_freep(&io->buffer);
+    avio_context_free(&io);
+}
+
+AVIOContext* make_io(std::shared_ptr<const movie_file> file)
+{
+    constexpr int buffer_size = 32768;
+    std::unique_ptr<file_reading> reading(new file_reading{.file = std::move(file)});
+    auto* const buffer = static_cast<unsigned char*>(av_malloc(buffer_size));
+    AVIOContext* const io =
+        buffer ? avio_alloc_context(buffer, buffer_size, 0, reading.get(), read_bytes, nullptr, seek_byte)
+               : nullptr;
+    if (!io) {
+        av_free(buffer);
+        throw std::bad_alloc();
+    }
+    reading.release();
+    return io;
+}
+
 } // namespace
 
+void ffmpeg_delete::operator()(AVFormatContext* input) const
+{
+    AVIOContext* const io = input->pb;
+    avformat_close_input(&input);
+    delete_io(io);
+}
+
 ffmpeg_ptr<AVFormatContext> open_ffmpeg_input(const std::string& path, int& error)
+{
+    auto file = movie_file::open(path, error);
+    error = AVERROR(error);
+    return file ? open_ffmpeg_input(std::move(file), error) : nullptr;
+}
+
+ffmpeg_ptr<AVFormatContext> open_ffmpeg_input(std::shared_ptr<const movie_file> file, int& error)
 {
     // It would tell users on the console of every oddity of every file.
     static const bool silent = (av_log_set_level(AV_LOG_QUIET), true);
@@ -33,11 +101,18 @@ ffmpeg_ptr<AVFormatContext> open_ffmpeg_input(const std::string& path, int& erro
     AVDictionary* options = nullptr;
     av_dict_set(&options, "format_whitelist", movie_formats, 0);
     av_dict_set(&options, "protocol_whitelist", "file", 0);
-    AVFormatContext* input = nullptr;
-    error = avformat_open_input(&input, ("file:" + platform::native_path(path)).c_str(), nullptr, &options);
+    const std::string url = "file:" + platform::native_path(file->path());
+    AVIOContext* const io = make_io(std::move(file));
+    AVFormatContext* input = avformat_alloc_context();
+    if (input) input->pb = io;
+    error = input ? avformat_open_input(&input, url.c_str(), nullptr, &options) : AVERROR(ENOMEM);
     av_dict_free(&options);
+    if (error < 0) { // the library has let go of the rest
+        delete_io(io);
+        return nullptr;
+    }
     ffmpeg_ptr<AVFormatContext> opened(input);
-    if (error >= 0) error = avformat_find_stream_info(input, nullptr);
+    error = avformat_find_stream_info(input, nullptr);
     return error >= 0 ? std::move(opened) : nullptr;
 }
 

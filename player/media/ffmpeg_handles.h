@@ -10,19 +10,22 @@ extern "C" {
 #include <memory>
 #include <string>
 
+class movie_file;
+
 // What the library makes, each freed as it wants to be.
 struct ffmpeg_delete {
     void operator()(AVFrame* frame) const { av_frame_free(&frame); }
     void operator()(AVPacket* packet) const { av_packet_free(&packet); }
     void operator()(AVCodecContext* codec) const { avcodec_free_context(&codec); }
-    void operator()(AVFormatContext* input) const { avformat_close_input(&input); }
+    void operator()(AVFormatContext* input) const; // of open_ffmpeg_input
     void operator()(SwrContext* resampler) const { swr_free(&resampler); }
     void operator()(SwsContext* scaler) const { sws_freeContext(scaler); }
 };
 template <class T>
 using ffmpeg_ptr = std::unique_ptr<T, ffmpeg_delete>;
 
-// Opens a file and looks at its streams. Null when that fails, and `error` says why.
+// Looks at a file's streams. Null when that fails, and `error` says why.
+ffmpeg_ptr<AVFormatContext> open_ffmpeg_input(std::shared_ptr<const movie_file> file, int& error);
 ffmpeg_ptr<AVFormatContext> open_ffmpeg_input(const std::string& path, int& error);
 // The stream to play of its kind, with a decoder for it; null when there is none. Packets of all other
 // streams are left out from now on.

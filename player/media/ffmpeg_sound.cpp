@@ -113,10 +113,11 @@ class placed_blocks
     std::int64_t end_ = 0;
 };
 
-void load(const std::string& path, const movie_sound& sound, const std::weak_ptr<wave_context>& clip)
+void load(const std::shared_ptr<const movie_file>& file, const movie_sound& sound,
+          const std::weak_ptr<wave_context>& clip)
 {
     int error = 0;
-    const auto input = open_ffmpeg_input(path, error);
+    const auto input = open_ffmpeg_input(file, error);
     if (!input) return;
     ffmpeg_stream stream = open_ffmpeg_stream(*input, AVMEDIA_TYPE_AUDIO);
     if (!stream.stream) return;
@@ -151,13 +152,15 @@ movie_sound find_movie_sound(AVFormatContext& input, double start)
     return sound;
 }
 
-std::shared_ptr<wave_context> load_movie_sound(const std::string& path, const movie_sound& sound)
+std::shared_ptr<wave_context> load_movie_sound(std::shared_ptr<const movie_file> file,
+                                               const movie_sound& sound)
 {
     const double bytes = std::ceil(sound.duration * sound.rate) * sample_bytes;
     if (!(bytes > 0 && bytes < 1e12)) return nullptr;
     auto clip = make_wave_context_sized({sound.rate, 16, 1}, static_cast<std::int64_t>(bytes));
     if (!clip) return nullptr;
-    wave_context_start_load(clip,
-                            [=](const std::weak_ptr<wave_context>& target) { load(path, sound, target); });
+    wave_context_start_load(clip, [file = std::move(file), sound](const std::weak_ptr<wave_context>& target) {
+        load(file, sound, target);
+    });
     return clip;
 }

@@ -3,9 +3,9 @@
 #include "player/media/wave_context.h"
 
 #include <memory>
-#include <string>
 
 struct AVFormatContext;
+class movie_file;
 
 // What has to be known of a movie's sound to make a clip for it.
 struct movie_sound {
@@ -16,4 +16,5 @@ struct movie_sound {
 movie_sound find_movie_sound(AVFormatContext& input, double start);
 
 // One channel, in step with the pictures. A thread of its own reads it, through a reader of its own.
-std::shared_ptr<wave_context> load_movie_sound(const std::string& path, const movie_sound& sound);
+std::shared_ptr<wave_context> load_movie_sound(std::shared_ptr<const movie_file> file,
+                                               const movie_sound& sound);

@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+struct track_info;
+
 // Lists a sequence's files. Set by those who know what belongs to one; until then there are none.
 inline std::vector<std::string> (*list_sequence_files_hook)(const std::string& folder,
                                                             const std::string& mask) = nullptr;
@@ -15,7 +17,9 @@ std::vector<std::string> look_at_sequence(const std::string& folder, const std::
 
 // What one look at a layer's files finds.
 struct files_look {
-    std::vector<std::string> names; // when the folder was listed, too; good once `arrived` is set
+    // Good once `arrived` is set.
+    std::vector<std::string> names;    // when the folder was listed, too
+    std::shared_ptr<track_info> movie; // opened anew
     std::atomic<bool> arrived = false;
 };
 

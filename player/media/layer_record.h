@@ -170,6 +170,9 @@ struct layer_record {
     std::int32_t set_timeline_out_point(double frame);
     std::int32_t set_in_out_points(double in, double out);
     void reset_in_point() { sbegin_f = 0; }
+    // For a source that has become longer or shorter. Points that cut it stay on their frames; others follow
+    // its end.
+    void change_frame_count(std::int32_t count);
     void snap_out_point_to_cycles();
     void set_loop_count(std::int32_t cycles);
     void set_length(std::int32_t length_in_frames); // of a layer that shows one picture
@@ -211,6 +214,8 @@ struct layer_record {
 
     // Reads a frame through the layer's reader; false when that has none.
     bool read_source_frame(std::int32_t source_frame, img::image& out) const;
+    // Tells the movie that is open from others that the path led to, or leads to now; 0 for other layers.
+    std::uint64_t movie_stamp() const;
     // What the frame cache files a source frame under, as `colors` shows it.
     cache_key frame_cache_key(std::int32_t source_frame, cache_resolution_type resolution,
                               const img::transfer& colors) const;

@@ -1,6 +1,7 @@
 #include "player/base/parallel.h"
 #include "player/media/ffmpeg_context.h"
 #include "player/media/ffmpeg_save.h"
+#include "player/media/source_opening.h"
 #include "player/media/track_info.h"
 #include "player/media/wave_context.h"
 #include "tests/scratch_folder.h"
@@ -10,6 +11,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <filesystem>
 #include <memory>
 #include <span>
 #include <string>
@@ -151,6 +153,34 @@ TEST(movies, what_was_cut_off_counts_for_nothing)
         EXPECT_EQ(layer.in_point(), c.frames - 1) << c.name;
         EXPECT_EQ(layer.loop_count(), 3) << c.name;
     }
+}
+
+TEST(movies, one_that_is_exported_anew_does_not_mix_with_the_old)
+{
+    const scratch_folder scratch;
+    const std::string path = scratch / "movie.mp4", anew = scratch / "new.mp4";
+    make_movie(path, 300, "-c:v libx264 -qp 12 -g 50");
+    make_movie(anew, 200, "-vf lutyuv=y=235 -c:v libx264 -qp 12");
+    track_info layer;
+    ASSERT_TRUE(open_reader_source(layer, ti_source_type::ffmpeg, path, 2500));
+    layer.set_in_out_points(20, 90);
+    const cache_key old_frame = layer.frame_cache_key(0, cache_resolution_type::full, layer.tf);
+
+    std::filesystem::rename(anew, path);
+    for (const int frame : {0, 299, 120})
+        EXPECT_NEAR(grey_of(*layer.ffmpeg_source, frame), expected_grey(frame), 2) << frame;
+    layer.reload_files();
+    EXPECT_EQ(layer.frames, 200);
+    EXPECT_EQ(layer.in_point(), 20);
+    EXPECT_EQ(layer.out_point(), 90);
+    EXPECT_NEAR(grey_of(*layer.ffmpeg_source, 120), 255, 2);
+    EXPECT_NE(layer.frame_cache_key(0, cache_resolution_type::full, layer.tf), old_frame);
+
+    make_movie(path, 100, "-y -c:v libx264 -qp 12"); // over the one that is open
+    EXPECT_EQ(grey_of(*layer.ffmpeg_source, 10), -1);
+    layer.take_newer_movie();
+    EXPECT_EQ(layer.frames, 100);
+    EXPECT_NEAR(grey_of(*layer.ffmpeg_source, 10), expected_grey(10), 2);
 }
 
 TEST(movies, colours_are_those_that_the_file_tells_of)

@@ -1,9 +1,11 @@
 #include "player/media/source_opening.h"
 
 #include "platform/file.h"
+#include "platform/system.h"
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
 #include "player/media/ffmpeg_context.h"
+#include "player/media/movie_file.h"
 #include "player/media/qivf_source.h"
 #include "player/media/quicktime_reader.h"
 #include "player/media/shared_image.h"
@@ -176,6 +178,35 @@ bool open_reader_source(track_info& layer, ti_source_type kind, const std::strin
     default:
         return refuse(kind, path);
     }
+}
+
+// Until nothing has been written for a moment.
+static bool comes_to_rest(const std::string& path, const std::function<bool()>& is_wanted)
+{
+    constexpr int moment = 2000;
+    const auto stamp = [&] {
+        const auto info = platform::examine(path);
+        return info ? info->stamp() : 0;
+    };
+    for (std::uint64_t before = stamp(); is_wanted();) {
+        platform::sleep_ms(moment);
+        const std::uint64_t now = stamp();
+        if (now != 0 && now == before) return true;
+        before = now;
+    }
+    return false;
+}
+
+std::shared_ptr<track_info> open_newer_movie(const layer_record& layer,
+                                             const std::function<bool()>& is_wanted)
+{
+    const auto info = platform::examine(layer.path);
+    if (!info || info->stamp() == layer.movie_stamp()) return nullptr;
+    const bool is_whole = !layer.ffmpeg_source || layer.ffmpeg_source->file().holds_what_it_held();
+    if (!is_whole && !comes_to_rest(layer.path, is_wanted)) return nullptr;
+    const command_messages_kept silent;
+    auto movie = std::make_shared<track_info>();
+    return open_reader_source(*movie, layer.source_type, layer.path, layer.fpcs) ? movie : nullptr;
 }
 
 bool open_stored_shared_memory(track_info& layer, std::span<const unsigned char> block)

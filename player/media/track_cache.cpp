@@ -1,11 +1,15 @@
 #include "player/base/paths.h"
 #include "player/base/thread.h"
 #include "player/media/awaited_frame.h"
+#include "player/media/ffmpeg_context.h"
 #include "player/media/folder_watch.h"
 #include "player/media/frame_cache.h"
+#include "player/media/movie_file.h"
+#include "player/media/source_opening.h"
 #include "player/media/track_info.h"
 
 #include <charconv>
+#include <functional>
 #include <utility>
 
 frame_state_type track_info::frame_state(std::int32_t source_frame, cache_resolution_type resolution)
@@ -99,13 +103,26 @@ void track_info::reload_frame_file(double time)
 
 void track_info::reload_files()
 {
-    if (source_type == ti_source_type::image || source_type == ti_source_type::sequence)
+    if (source_type == ti_source_type::image || source_type == ti_source_type::sequence || movie_stamp() != 0)
         start_files_look(files_look_type::known);
 }
 
 void track_info::look_for_files()
 {
     if (source_type == ti_source_type::sequence && !mask.empty()) start_files_look(files_look_type::listed);
+}
+
+static void look_for_changes(files_look& found, const layer_record& layer,
+                             const std::function<bool()>& is_wanted)
+{
+    if (layer.movie_stamp() != 0) {
+        found.movie = open_newer_movie(layer, is_wanted);
+    } else if (layer.names->empty()) {
+        forget_stale_cached_frames(layer.path); // a still's file
+    } else {
+        for (const std::string& file : *layer.names)
+            forget_stale_cached_frames(layer.path + file);
+    }
 }
 
 // One look at a time: a server that doesn't answer costs one thread, however often somebody asks.
@@ -116,15 +133,11 @@ void track_info::start_files_look(files_look_type type)
         return;
     }
     held.files = std::make_shared<files_look>();
-    const auto look = [found = held.files, type, folder = path, mask = mask, names = names] {
-        if (type == files_look_type::listed) {
-            found->names = look_at_sequence(folder, mask);
-        } else if (names->empty()) {
-            forget_stale_cached_frames(folder); // a still's file
-        } else {
-            for (const std::string& file : *names)
-                forget_stale_cached_frames(folder + file);
-        }
+    const auto look = [found = held.files, type, layer = layer_record(*this)] {
+        if (type == files_look_type::listed)
+            found->names = look_at_sequence(layer.path, layer.mask);
+        else
+            look_for_changes(*found, layer, [&] { return found.use_count() > 1; });
         found->arrived = true;
         if (awaited_frame_arrived) awaited_frame_arrived();
     };
@@ -133,7 +146,21 @@ void track_info::start_files_look(files_look_type type)
         return;
     }
     look();
-    if (type == files_look_type::known) take_files();
+    if (type != files_look_type::known) return;
+    take_newer_movie();
+    take_files();
+}
+
+bool track_info::take_newer_movie()
+{
+    if (!held.files && ffmpeg_source && ffmpeg_source->file().was_overwritten()) reload_files();
+    if (!held.files || !held.files->arrived || !held.files->movie) return false;
+    const std::shared_ptr<const track_info> movie = held.files->movie;
+    const std::string own_name = name;
+    change_frame_count(movie->frames);
+    take_source(*movie);
+    name = own_name;
+    return true;
 }
 
 std::optional<std::vector<std::string>> track_info::take_files()

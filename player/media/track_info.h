@@ -310,6 +310,9 @@ struct track_info : layer_record {
     void look_for_files(); // the same, and lists a sequence's folder
     // A sequence's files, once after they were looked for or a watched folder has changed.
     std::optional<std::vector<std::string>> take_files();
+    // A movie that was exported anew, once after it was looked for; one that was written over is looked for
+    // by this. Frames keep their places as far as there still are any.
+    bool take_newer_movie();
     // Forgets all that was made from the layer's source.
     void invalidate_all();
 

@@ -3,6 +3,7 @@
 #include "player/media/awaited_frame.h"
 #include "player/media/ffmpeg_context.h"
 #include "player/media/frame_loaders.h"
+#include "player/media/movie_file.h"
 #include "player/media/qivf_source.h"
 #include "player/media/quicktime_reader.h"
 #include "player/media/track_info.h"
@@ -17,6 +18,12 @@ bool layer_record::read_source_frame(std::int32_t source_frame, img::image& out)
     return false;
 }
 
+std::uint64_t layer_record::movie_stamp() const
+{
+    if (ffmpeg_source) return ffmpeg_source->file().stamp();
+    return qivf_source ? img::qivf_file_stamp(*qivf_source) : 0;
+}
+
 cache_key layer_record::frame_cache_key(std::int32_t source_frame, cache_resolution_type resolution,
                                         const img::transfer& colors) const
 {
@@ -26,7 +33,8 @@ cache_key layer_record::frame_cache_key(std::int32_t source_frame, cache_resolut
             rcs,
             resolution,
             colors.has_lut3d(),
-            colors.lut3d_hash()};
+            colors.lut3d_hash(),
+            movie_stamp()};
 }
 
 // A still is there as soon as it is shown.

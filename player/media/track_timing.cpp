@@ -104,6 +104,16 @@ std::int32_t layer_record::set_in_out_points(double in, double out)
     return set_in_point(in);
 }
 
+void layer_record::change_frame_count(std::int32_t count)
+{
+    const std::int32_t whole = length();
+    const std::int32_t in = in_point();
+    const std::int32_t out = out_point();
+    frames = count;
+    const std::int32_t cut = std::min(out % whole, length());
+    set_in_out_points(in, double(out / whole) * length() + cut);
+}
+
 void layer_record::snap_out_point_to_cycles()
 {
     const std::int64_t cycle = length();
