@@ -6,9 +6,11 @@
 #include "player/base/thread.h"
 #include "player/media/frame_cache.h"
 
+#include <algorithm>
 #include <chrono>
 #include <condition_variable>
 #include <mutex>
+#include <unordered_set>
 #include <utility>
 
 struct folder_watch::watched {
@@ -29,6 +31,55 @@ std::int64_t modified(const std::string& folder)
     const auto info = platform::examine(folder);
     return info ? info->modified * 1000000000 + info->modified_ns : 0;
 }
+
+// The files that were written to last. They may still be, which the folder's time doesn't tell.
+class late_files
+{
+  public:
+    explicit late_files(const std::string& folder) : folder_(folder) {}
+
+    void add_new(const std::vector<std::string>& names)
+    {
+        for (const std::string& name : names) {
+            if (known_.contains(name)) continue;
+            const auto info = platform::examine(join_path(folder_, name));
+            if (!info) continue; // a frame yet to come
+            known_.insert(name);
+            files_.push_back({name, *info});
+        }
+        std::int64_t latest = 0;
+        for (const file& each : files_)
+            latest = std::max(latest, each.info.modified);
+        constexpr std::int64_t seconds = 5; // in which a farm finishes some
+        std::erase_if(files_, [&](const file& each) { return each.info.modified < latest - seconds; });
+        looks_in_vain_ = 0;
+    }
+
+    bool have_changed()
+    {
+        constexpr int patience = 120;
+        if (looks_in_vain_++ > patience) return false;
+        bool changed = false;
+        for (file& each : files_) {
+            const auto info = platform::examine(join_path(folder_, each.name));
+            if (!info || info->stamp() == each.info.stamp()) continue;
+            each.info = *info;
+            changed = true;
+        }
+        if (changed) looks_in_vain_ = 0;
+        return changed;
+    }
+
+  private:
+    struct file {
+        std::string name;
+        platform::file_info info;
+    };
+    const std::string& folder_;
+    std::unordered_set<std::string> known_;
+    std::vector<file> files_;
+    int looks_in_vain_ = 0;
+};
 
 } // namespace
 
@@ -58,14 +109,17 @@ void folder_watch::watch(watched& at)
 {
     platform::name_thread("folder watch");
     std::int64_t known = modified(at.folder);
+    late_files late(at.folder);
+    if (list_sequence_files_hook) late.add_new(list_sequence_files_hook(at.folder, at.mask));
     std::unique_lock lock(at.mutex);
     while (!at.end.wait_for(lock, std::chrono::seconds(1), [&] { return at.ended; })) {
         lock.unlock();
         const std::int64_t time = modified(at.folder);
         std::optional<std::vector<std::string>> files;
-        if (time != 0 && time != known) {
+        if (time != 0 && (time != known || late.have_changed())) {
             known = time;
             files = look_at_sequence(at.folder, at.mask);
+            late.add_new(*files);
         }
         lock.lock();
         if (files) at.files = std::move(files);

@@ -23,9 +23,9 @@ struct files_look {
     std::atomic<bool> arrived = false;
 };
 
-// Notices when files come to a folder or leave it. The folder itself is asked, once a second: that also works
-// for folders on servers, which render farms write to and which send no notices. As servers take their time,
-// a thread does it, and lists the files, too.
+// Notices when files come to a folder or leave it, and when the latest of them are written on. The folder
+// itself is asked, once a second: that also works for folders on servers, which render farms write to and
+// which send no notices. As servers take their time, a thread does it, and lists the files, too.
 class folder_watch
 {
   public:

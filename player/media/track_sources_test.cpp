@@ -227,15 +227,18 @@ TEST(track_sources, a_watched_folder_tells_of_new_files_once)
     EXPECT_FALSE(layer.held.watcher); // these frames were asked for by number
     layer.range.clear();
     list_sequence_files_hook = [](const std::string&, const std::string& mask) {
-        return std::vector{mask + " here"};
+        return std::vector{mask + " here", std::string("f.0001.exr")};
     };
     layer.toggle_directory_watch();
     ASSERT_TRUE(layer.held.watcher);
     std::this_thread::sleep_for(std::chrono::milliseconds(1100));
     EXPECT_FALSE(layer.take_files());
     scratch.write("f.0001.exr");
-    EXPECT_EQ(files_that_come(layer), texts{"f.????.exr here"});
+    const texts files = {"f.????.exr here", "f.0001.exr"};
+    EXPECT_EQ(files_that_come(layer), files);
     EXPECT_FALSE(layer.take_files());
+    scratch.write("f.0001.exr", "the rest of the frame");
+    EXPECT_EQ(files_that_come(layer), files);
     list_sequence_files_hook = nullptr;
     layer.toggle_directory_watch();
     EXPECT_FALSE(layer.held.watcher);
