@@ -5,6 +5,7 @@
 #include "player/image/color.h"
 #include "player/image/text_style.h"
 
+#include <functional>
 #include <string>
 
 namespace jiv {
@@ -42,6 +43,9 @@ struct shell_services {
     bool (*choose_lookup_table)(std::string& path) = nullptr; // to read
     bool (*name_lookup_table)(std::string& path) = nullptr;   // to write
     bool (*choose_ocio_settings)(const std::string& path, ocio_settings& settings) = nullptr;
+    // Lets the window live while something is read that a disk may never bring. `wait` takes milliseconds and
+    // returns whether it's there. False: the user has given up. Null without a window.
+    bool (*await_disk)(const std::string& path, const std::function<bool(int ms)>& wait) = nullptr;
     void (*open_sound)() = [] {}; // there is something to hear
     void (*caching_switched)(bool on) = [](bool) {};
     // The file that the composition was opened from or last saved to; empty when there is none.

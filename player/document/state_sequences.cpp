@@ -1,3 +1,4 @@
+#include "player/document/patient_opening.h"
 #include "player/document/sequence_opening.h"
 #include "player/document/sequence_pattern.h"
 #include "player/document/state.h"
@@ -33,19 +34,15 @@ int state::still_length() const
     return rate < 1 ? 25 : rate;
 }
 
-bool state::open_layer_source(const std::string& path, bool single_image, track_info& layer)
+// `rate` is the composition's.
+static bool open_file(track_info& layer, const std::string& path, bool single_image, int still_length,
+                      int rate, const composition_context& at)
 {
-    if (path.starts_with("shm:/")) {
-        if (!open_reader_source(layer, ti_source_type::shmem, path, fpcs_)) return false;
-        layer.retime = still_length();
-        layer.alpha_type = default_alpha_type_;
-        return true;
-    }
-    if (is_directory(path)) return open_folder_sequence(layer, path, still_length(), context());
+    if (is_directory(path)) return open_folder_sequence(layer, path, still_length, at);
     if (img::is_supported_image(path)) {
         const std::string pattern = single_image ? std::string() : make_sequence_pattern(path);
-        return pattern.empty() ? open_image(layer, path, still_length(), context())
-                               : open_sequence(layer, pattern, still_length(), context());
+        return pattern.empty() ? open_image(layer, path, still_length, at)
+                               : open_sequence(layer, pattern, still_length, at);
     }
 
     struct reader {
@@ -59,9 +56,24 @@ bool state::open_layer_source(const std::string& path, bool single_image, track_
     const std::string extension = to_lower(path_extension(path));
     if (extension == ".zplcomp") return false;
     for (const reader& entry : readers)
-        if (extension == entry.extension) return open_reader_source(layer, entry.kind, path, fpcs_);
-    if (extension == ".wav") return open_sound_or_movie(layer, path, fpcs_);
-    return open_reader_source(layer, ti_source_type::ffmpeg, path, fpcs_);
+        if (extension == entry.extension) return open_reader_source(layer, entry.kind, path, rate);
+    if (extension == ".wav") return open_sound_or_movie(layer, path, rate);
+    return open_reader_source(layer, ti_source_type::ffmpeg, path, rate);
+}
+
+bool state::open_layer_source(const std::string& path, bool single_image, track_info& layer)
+{
+    if (path.starts_with("shm:/")) {
+        if (!open_reader_source(layer, ti_source_type::shmem, path, fpcs_)) return false;
+        layer.retime = still_length();
+        layer.alpha_type = default_alpha_type_;
+        return true;
+    }
+    return open_patiently(
+        layer, path,
+        [path, single_image, length = still_length(), rate = fpcs_, at = context()](track_info& opened) {
+            return open_file(opened, path, single_image, length, rate, at);
+        });
 }
 
 bool state::open_file_as_layer(const std::string& path, bool single_image, bool place_after_selected,
@@ -92,26 +104,31 @@ bool state::open_file_as_layer(const std::string& path, bool single_image, bool 
 
 bool state::replace_selected_layer(const std::string& path, bool single_image)
 {
-    track_info* const layer = selected_layer();
     track_info source;
-    if (!layer || !open_layer_source(path, single_image, source)) return false;
-    layer->take_source(source);
-    return true;
+    if (!selected_layer() || !open_layer_source(path, single_image, source)) return false;
+    track_info* const layer = selected_layer(); // another one may be selected by now
+    if (layer) layer->take_source(source);
+    return layer;
 }
 
 bool state::add_sequence_layer(const std::string& path)
 {
     track_info layer;
-    return open_growing_sequence(layer, path, context()) && add_layer(std::move(layer), true);
+    const auto open = [path, at = context()](track_info& opened) {
+        return open_growing_sequence(opened, path, at);
+    };
+    return open_patiently(layer, path, open) && add_layer(std::move(layer), true);
 }
 
 bool state::open_file_or_sequence(const std::string& path, const std::string& frame_list)
 {
     if (!img::is_supported_image(path)) return open_file_as_layer(path, false, false, false);
-    const std::string pattern = make_sequence_pattern(path);
     track_info layer;
-    return !pattern.empty() && open_sequence_with_frames(layer, pattern, frame_list, context()) &&
-           add_layer(std::move(layer), true);
+    const auto open = [path, frame_list, at = context()](track_info& opened) {
+        const std::string pattern = make_sequence_pattern(path);
+        return !pattern.empty() && open_sequence_with_frames(opened, pattern, frame_list, at);
+    };
+    return open_patiently(layer, path, open) && add_layer(std::move(layer), true);
 }
 
 void state::rescan_sequence_layer(int index)

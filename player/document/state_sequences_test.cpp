@@ -1,11 +1,14 @@
 #include "player/base/command_messages.h"
+#include "player/document/shell_services.h"
 #include "player/document/state.h"
 #include "player/media/frame_cache.h"
 #include "tests/scratch_folder.h"
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <filesystem>
+#include <fstream>
 
 namespace {
 
@@ -117,6 +120,29 @@ TEST_F(sequences, what_cannot_be_opened_adds_nothing)
     }
     EXPECT_FALSE(open("last.zplcomp"));
     EXPECT_EQ(document.layer_count(), 0);
+}
+
+TEST_F(sequences, a_disk_that_hangs_keeps_no_window_waiting)
+{
+    write_frames({"a.png"});
+    const std::string late = scratch / "late.png";
+    ASSERT_EQ(std::system(("mkfifo " + late).c_str()), 0); // nobody writes to it
+    static bool gives_up;
+    jiv::shell.await_disk = [](const std::string&, const std::function<bool(int)>& wait) {
+        return wait(gives_up ? 50 : 20'000);
+    };
+    gives_up = true;
+    EXPECT_FALSE(open("late.png"));
+    gives_up = false;
+    EXPECT_TRUE(open("a.png"));
+    EXPECT_EQ(document.layer_count(), 1);
+    EXPECT_NE(layer().frame_image_at(document.context()), nullptr);
+    EXPECT_EQ(reported, "");
+    EXPECT_FALSE(open("none.png"));
+    EXPECT_NE(reported, ""); // by the thread that waited
+
+    jiv::shell.await_disk = nullptr;
+    std::ofstream(late).close();
 }
 
 TEST_F(sequences, a_list_names_frames_that_need_not_exist)

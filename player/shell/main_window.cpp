@@ -2,9 +2,11 @@
 
 #include "platform/system.h"
 #include "player/base/paths.h"
+#include "player/document/shell_services.h"
 #include "player/document/state.h"
 #include "player/shell/application.h"
 #include "player/shell/composition_files.h"
+#include "player/shell/disk_wait.h"
 #include "player/shell/heartbeat.h"
 #include "player/shell/menu_bar.h"
 #include "player/shell/popup_menus.h"
@@ -154,7 +156,9 @@ int run_main_window()
     int status;
     {
         const heartbeat beats;
+        if (!is_without_display()) jiv::shell.await_disk = show_disk_wait;
         status = application_object()->exec();
+        jiv::shell.await_disk = nullptr;
     }
     if (window->work_was_lost) status = 1;
     discard_composition(false);

@@ -1,0 +1,8 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+// For jiv::shell.await_disk: after a moment a dialog says what the player waits for, and lets its user give
+// up.
+bool show_disk_wait(const std::string& path, const std::function<bool(int ms)>& wait);
