@@ -1,6 +1,7 @@
 #include "player/formats/exr_scanlines.h"
 
 #include "player/base/parallel.h"
+#include "player/formats/byte_sums.h"
 #include "player/formats/half_rows.h"
 
 #include <OpenEXR/ImfPartType.h>
@@ -147,7 +148,9 @@ class chunk_lines
             return false;
         first_ = work.unpacked.data();
         second_ = first_ + size / 2;
-        add_up(work.unpacked.data(), size);
+        // Each difference has 128 added to it, except the first byte, which is whole.
+        work.unpacked[0] = static_cast<std::uint8_t>(work.unpacked[0] + 128);
+        add_up_bytes(work.unpacked.data(), size, 128);
         return true;
     }
 
@@ -175,30 +178,6 @@ class chunk_lines
     }
 
   private:
-    // Each difference has 128 added to it, except the first byte, which is whole.
-    static void add_up(std::uint8_t* data, std::size_t size)
-    {
-        data[0] = static_cast<std::uint8_t>(data[0] + 128);
-        const __m128i bias = _mm_set1_epi8(static_cast<char>(128));
-        __m128i sum = _mm_setzero_si128(); // the last byte so far, in every place
-        std::size_t i = 0;
-        for (; i + 16 <= size; i += 16) {
-            auto* at = reinterpret_cast<__m128i*>(data + i);
-            __m128i v = _mm_add_epi8(_mm_loadu_si128(at), bias);
-            v = _mm_add_epi8(v, _mm_slli_si128(v, 1));
-            v = _mm_add_epi8(v, _mm_slli_si128(v, 2));
-            v = _mm_add_epi8(v, _mm_slli_si128(v, 4));
-            v = _mm_add_epi8(v, _mm_slli_si128(v, 8));
-            v = _mm_add_epi8(v, sum);
-            _mm_storeu_si128(at, v);
-            const __m128i last = _mm_unpackhi_epi8(v, v);
-            sum = _mm_shuffle_epi32(_mm_shufflehi_epi16(last, 0xff), 0xff);
-        }
-        std::uint8_t last = i ? data[i - 1] : 0;
-        for (; i < size; i++)
-            last = data[i] = static_cast<std::uint8_t>(last + data[i] + 128);
-    }
-
     const std::uint8_t* first_ = nullptr;
     const std::uint8_t* second_ = nullptr;
     bool split_ = false;

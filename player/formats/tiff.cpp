@@ -1,5 +1,6 @@
+#include "player/base/parallel.h"
 #include "player/formats/format.h"
-#include "player/formats/image_file.h"
+#include "player/formats/tiff_samples.h"
 #include "player/image/packed_rows.h"
 #include "player/image/tables.h"
 
@@ -172,23 +173,23 @@ class float_tiff
     }
 
     // Tiles and rows that can't be decoded stay zero.
-    void load(image& out, const std::string& path, std::int64_t file_bytes) const
+    void load(image& out, const input_file& file) const
     {
         const std::int64_t pixel_bytes = std::int64_t{samples_} * sample_bytes_;
-        check_picture_size(path, width_, height_, pixel_bytes, file_bytes, most_packing);
+        check_picture_size(file.path(), width_, height_, pixel_bytes, file.size(), most_packing);
         if (TIFFIsTiled(tiff_))
-            check_picture_size(path, get<std::uint32_t>(tiff_, TIFFTAG_TILEWIDTH),
-                               get<std::uint32_t>(tiff_, TIFFTAG_TILELENGTH), pixel_bytes, file_bytes,
+            check_picture_size(file.path(), get<std::uint32_t>(tiff_, TIFFTAG_TILEWIDTH),
+                               get<std::uint32_t>(tiff_, TIFFTAG_TILELENGTH), pixel_bytes, file.size(),
                                most_packing);
 
         const bool alpha = planes_.back() == 3;
-        begin_picture(out, path, alpha ? "BGRA" : "BGR", 16, width_, height_);
-        clear_rows_from(out, 0);
-        for (int sample = 0; sample < (separate_ ? static_cast<int>(planes_.size()) : 1); sample++)
-            if (TIFFIsTiled(tiff_))
-                read_tiles(out, sample);
-            else
-                read_rows(out, sample);
+        begin_picture(out, file.path(), alpha ? "BGRA" : "BGR", 16, width_, height_);
+        if (!read_tiff_samples(tiff_, file,
+                               [&](const unsigned char* values, int sample, int x, int y, int count) {
+                                   if (sample < std::ssize(planes_))
+                                       take_samples(out, values, 1, sample, x, y, count);
+                               }))
+            read_through_library(out);
         if (samples_ < 3) {
             copy_plane(out.planes[1], out.planes[0]);
             copy_plane(out.planes[2], out.planes[0]);
@@ -196,6 +197,16 @@ class float_tiff
     }
 
   private:
+    void read_through_library(image& out) const
+    {
+        clear_rows_from(out, 0);
+        for (int sample = 0; sample < (separate_ ? static_cast<int>(planes_.size()) : 1); sample++)
+            if (TIFFIsTiled(tiff_))
+                read_tiles(out, sample);
+            else
+                read_rows(out, sample);
+    }
+
     void read_rows(image& out, int sample) const
     {
         byte_plane row(static_cast<std::size_t>(TIFFScanlineSize64(tiff_)));
@@ -225,16 +236,17 @@ class float_tiff
     // `from` holds all samples of each pixel, or this one alone when the file keeps them apart.
     void take_row(image& out, const unsigned char* from, int sample, int x, int y, int count) const
     {
-        const std::size_t at = 2 * (static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) +
-                                    static_cast<std::size_t>(x));
-        if (separate_) {
-            to_halves(8 * sample_bytes_, from, 1, out.planes[planes_[sample]].data() + at, count);
-            return;
-        }
-        for (const std::size_t plane : planes_) {
-            to_halves(8 * sample_bytes_, from, samples_, out.planes[plane].data() + at, count);
-            from += sample_bytes_;
-        }
+        if (separate_) return take_samples(out, from, 1, sample, x, y, count);
+        for (int k = 0; k < std::ssize(planes_); k++, from += sample_bytes_)
+            take_samples(out, from, samples_, k, x, y, count);
+    }
+
+    void take_samples(image& out, const unsigned char* from, int step, int sample, int x, int y,
+                      int count) const
+    {
+        const std::size_t at =
+            static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) + static_cast<std::size_t>(x);
+        to_halves(8 * sample_bytes_, from, step, out.planes[planes_[sample]].data() + 2 * at, count);
     }
 
     TIFF* tiff_;
@@ -244,6 +256,85 @@ class float_tiff
     int samples_;
     bool separate_;
     std::vector<std::size_t> planes_{2, 1, 0, 3}; // where the file's first samples go
+};
+
+// A file of colours or greys with 8 or 16 bits, as most programs write them. Its picture is the one that
+// libtiff's own interface to pixels makes of it.
+class byte_tiff
+{
+  public:
+    // Looks at the file's tags only.
+    explicit byte_tiff(TIFF* tiff)
+        : tiff_(tiff), is_deep_(get<std::uint16_t>(tiff, TIFFTAG_BITSPERSAMPLE) == 16),
+          samples_(get<std::uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL))
+    {
+        std::uint16_t extra = 0;
+        const std::uint16_t* kinds = nullptr;
+        TIFFGetFieldDefaulted(tiff, TIFFTAG_EXTRASAMPLES, &extra, &kinds);
+        colors_lack_alpha_ = has_alpha() && extra > 0 && kinds[0] == EXTRASAMPLE_UNASSALPHA;
+    }
+
+    bool is_one() const
+    {
+        const int photometric = get<std::uint16_t>(tiff_, TIFFTAG_PHOTOMETRIC);
+        const int bits = get<std::uint16_t>(tiff_, TIFFTAG_BITSPERSAMPLE);
+        return ((photometric == PHOTOMETRIC_RGB && samples_ >= 3 && (bits == 8 || bits == 16)) ||
+                (photometric == PHOTOMETRIC_MINISBLACK && samples_ == 1 && bits == 8)) &&
+               get<std::uint16_t>(tiff_, TIFFTAG_SAMPLEFORMAT) != SAMPLEFORMAT_IEEEFP &&
+               get<std::uint16_t>(tiff_, TIFFTAG_ORIENTATION) == ORIENTATION_TOPLEFT;
+    }
+
+    bool load(image& out, const input_file& file) const
+    {
+        const auto take = [&](const unsigned char* values, int sample, int x, int y, int count) {
+            take_samples(out, values, sample, x, y, static_cast<std::size_t>(count));
+        };
+        if (!read_tiff_samples(tiff_, file, take)) return false;
+        if (colors_lack_alpha_) multiply_by_alpha(out);
+        return true;
+    }
+
+  private:
+    bool has_alpha() const { return samples_ > 3; }
+
+    void take_samples(image& out, const unsigned char* values, int sample, int x, int y,
+                      std::size_t count) const
+    {
+        if (sample > 3) return;
+        const std::size_t at =
+            static_cast<std::size_t>(y) * static_cast<std::size_t>(out.width) + static_cast<std::size_t>(x);
+        constexpr std::size_t planes[] = {2, 1, 0, 3}; // where the file's first samples go
+        std::uint8_t* const to = out.planes[planes[sample]].data() + at;
+        if (is_deep_)
+            for (std::size_t i = 0; i < count; i++)
+                to[i] = static_cast<std::uint8_t>((load_little<std::uint16_t>(values + 2 * i) + 128) / 257);
+        else
+            std::memcpy(to, values, count);
+        if (sample > 0) return;
+        if (!has_alpha()) std::memset(out.planes[3].data() + at, 255, count);
+        if (samples_ == 1)
+            for (const std::size_t plane : {0, 1})
+                std::memcpy(out.planes[plane].data() + at, values, count);
+    }
+
+    static void multiply_by_alpha(image& out)
+    {
+        const auto pixels = static_cast<std::int64_t>(out.pixel_count());
+        parallel_ranges(out.height, pixels, [&](int begin, int end) {
+            const std::uint8_t* alpha = out.planes[3].data();
+            for (const std::size_t plane : {0, 1, 2})
+                for (std::ptrdiff_t i = std::ptrdiff_t{begin} * out.width;
+                     i < std::ptrdiff_t{end} * out.width; i++) {
+                    std::uint8_t& color = out.planes[plane].data()[i];
+                    color = static_cast<std::uint8_t>((color * alpha[i] + 127) / 255);
+                }
+        });
+    }
+
+    TIFF* tiff_;
+    bool is_deep_;
+    int samples_;
+    bool colors_lack_alpha_;
 };
 
 // Samples of one kind, side by side in each pixel.
@@ -301,18 +392,20 @@ class tiff_fmt final : public format
         if (!tiff) throw io::invalid_format(path, "Unsupported TIFF variant");
 
         if (const float_tiff floats(tiff.get()); floats.is_one()) {
-            floats.load(out, path, file.size());
+            floats.load(out, file);
             return;
         }
 
         const auto width = get<std::uint32_t>(tiff.get(), TIFFTAG_IMAGEWIDTH);
         const auto height = get<std::uint32_t>(tiff.get(), TIFFTAG_IMAGELENGTH);
         check_picture_size(path, width, height, 8, file.size(), most_packing);
+        begin_picture(out, path, "BGRA", 8, static_cast<int>(width), static_cast<int>(height));
+        if (const byte_tiff bytes(tiff.get()); bytes.is_one() && bytes.load(out, file)) return;
+
         // Rows that can't be decoded stay zero.
         lib::plane<std::uint32_t> raster(std::size_t{width} * height);
         if (!TIFFReadRGBAImageOriented(tiff.get(), width, height, raster.data(), ORIENTATION_TOPLEFT, 0))
             throw io::invalid_format(path, "Unsupported TIFF variant");
-        begin_picture(out, path, "BGRA", 8, static_cast<int>(width), static_cast<int>(height));
         split_bgra32(reinterpret_cast<const std::uint8_t*>(raster.data()), out.planes[2].data(),
                      out.planes[1].data(), out.planes[0].data(), out.planes[3].data(), raster.size());
     }

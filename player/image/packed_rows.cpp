@@ -59,14 +59,14 @@ void packed10be_to_planes32(const void* words, float* red, float* green, float* 
     through_code_table<true>(words, red, green, blue, table, count);
 }
 
-void split_bgr24(const std::uint8_t* pixels, std::uint8_t* first, std::uint8_t* second, std::uint8_t* third,
-                 std::size_t count)
+WIDE_LOOPS void split_bgr24(const std::uint8_t* pixels, std::uint8_t* first, std::uint8_t* second,
+                            std::uint8_t* third, std::size_t count)
 {
-    for (std::size_t i = 0; i < count; ++i) {
+    each_value(count, [=](std::size_t i) {
         first[i] = pixels[3 * i];
         second[i] = pixels[3 * i + 1];
         third[i] = pixels[3 * i + 2];
-    }
+    });
 }
 
 // Whole words are quicker to take apart than single bytes.

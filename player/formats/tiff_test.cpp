@@ -1,0 +1,60 @@
+#include "player/formats/samples/samples.h"
+
+#include "player/formats/format.h"
+
+#include <tiffio.h>
+
+namespace {
+
+// The interface of libtiff that knows every kind of file.
+std::vector<std::uint32_t> pixels_by_libtiff(const std::string& path, const img::image& picture)
+{
+    std::vector<std::uint32_t> pixels(picture.pixel_count());
+    TIFFSetErrorHandler(nullptr);
+    TIFF* const file = TIFFOpen(path.c_str(), "r");
+    EXPECT_TRUE(file) << path;
+    if (!file) return {};
+    TIFFReadRGBAImageOriented(file, static_cast<std::uint32_t>(picture.width),
+                              static_cast<std::uint32_t>(picture.height), pixels.data(), ORIENTATION_TOPLEFT,
+                              0);
+    TIFFClose(file);
+    return pixels;
+}
+
+std::vector<std::uint32_t> pixels_by_us(const img::image& picture)
+{
+    std::vector<std::uint32_t> pixels;
+    for (std::size_t i = 0; i < picture.pixel_count(); i++)
+        pixels.push_back(picture.planes[2][i] | picture.planes[1][i] << 8 | picture.planes[0][i] << 16 |
+                         std::uint32_t{picture.planes[3][i]} << 24);
+    return pixels;
+}
+
+// Large enough for codes of every length, and for strips and tiles side by side. A damaged file shows as much
+// as it does elsewhere.
+TEST(tiff_files, have_the_pixels_that_libtiff_finds)
+{
+    const samples::workshop shop;
+    ASSERT_TRUE(
+        shop.run("convert -seed 5 -size 301x203 plasma: -attenuate 0.2 +noise gaussian -depth 16 a.png && "
+                 "convert a.png \\( -size 301x203 gradient: \\) -compose CopyOpacity -composite b.png"));
+    for (const std::string make :
+         {"convert a.png -depth 8 -compress lzw", "convert b.png -depth 8 -compress lzw",
+          "convert b.png -depth 16 -endian MSB -compress zip", "convert a.png -depth 8 -compress none",
+          "convert a.png -colorspace gray -depth 8 -define tiff:rows-per-strip=203 -compress lzw",
+          "oiiotool b.png -d uint8 --compression lzw --tile 64 64 -o",
+          "oiiotool a.png -d uint16 --compression zip --planarconfig separate -o"}) {
+        SCOPED_TRACE(make);
+        ASSERT_TRUE(shop.run(make + " a.tif"));
+        std::string bytes = shop.folder().read("a.tif");
+        for (const bool damaged : {false, true}) {
+            if (damaged) std::fill_n(bytes.begin() + std::ssize(bytes) / 2, 100, '\xff');
+            const std::string path = shop.folder().write("b.tif", bytes);
+            img::image picture;
+            img::load_image(picture, path);
+            EXPECT_EQ(pixels_by_us(picture), pixels_by_libtiff(path, picture)) << damaged;
+        }
+    }
+}
+
+} // namespace
