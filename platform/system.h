@@ -32,6 +32,10 @@ std::tm local_time();
 // Fresh pages, all zero, aligned to 4096 bytes; null when there is no memory.
 void* map_pages(std::size_t bytes);
 void unmap_pages(void* pages, std::size_t bytes);
+// Pages come when somebody writes to them, for several threads at once; but for one after the other where
+// the system itself writes, as in reading a file. So make them before, from this thread. Bytes stay as they
+// are.
+void make_pages(void* block, std::size_t bytes);
 // Hands freed heap memory back to the system.
 void trim_heap();
 

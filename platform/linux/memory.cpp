@@ -57,6 +57,12 @@ void unmap_pages(void* pages, std::size_t bytes)
     munmap(pages, mapped_size(bytes));
 }
 
+void make_pages(void* block, std::size_t bytes)
+{
+    for (std::size_t i = 0; i < bytes; i += page)
+        __atomic_fetch_or(static_cast<char*>(block) + i, 0, __ATOMIC_RELAXED);
+}
+
 void trim_heap()
 {
     malloc_trim(0);

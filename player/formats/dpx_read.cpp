@@ -1,6 +1,7 @@
 #include "player/formats/dpx_format.h"
 #include "player/formats/dpx_header.h"
 
+#include "platform/system.h"
 #include "player/base/parallel.h"
 #include "player/image/packed_rows.h"
 
@@ -119,7 +120,9 @@ const format_registration registration(dpx, {"dpx", "cin"}, file_colors::log);
 void dpx_fmt::load(image& out, const std::string& path, const layer&) const
 {
     input_file file(path);
+    const std::size_t room = out.planes[0].capacity();
     const dpx_layout layout = read_dpx_layout(file, out);
+    const bool is_new = out.planes[0].capacity() > room;
     const std::int64_t row_bytes = row_size(layout, file.size());
     const std::int64_t distance = row_bytes + layout.line_padding;
     const bool in_one_piece = layout.packed_words() && !layout.bottom_up && layout.line_padding == 0;
@@ -131,8 +134,12 @@ void dpx_fmt::load(image& out, const std::string& path, const layer&) const
         std::fill(to + done, to + bytes, std::uint8_t{0});
     };
     const auto read_rows = [&](int begin, int end) {
-        if (in_one_piece)
-            return read(begin, out.planes[0].data() + begin * row_bytes, (end - begin) * row_bytes);
+        if (in_one_piece) {
+            std::uint8_t* const to = out.planes[0].data() + begin * row_bytes;
+            const std::int64_t bytes = (end - begin) * row_bytes;
+            if (is_new) platform::make_pages(to, static_cast<std::size_t>(bytes));
+            return read(begin, to, bytes);
+        }
         std::vector<std::uint8_t> row(layout.packed_words() ? 0 : static_cast<std::size_t>(row_bytes));
         for (int i = begin; i < end; i++) {
             const int y = layout.bottom_up ? layout.height - 1 - i : i;
@@ -144,7 +151,11 @@ void dpx_fmt::load(image& out, const std::string& path, const layer&) const
             }
         }
     };
-    parallel_ranges(layout.height, std::int64_t{layout.width} * layout.height, read_rows);
+    // Threads that begin the same large page of new memory would each make one, and all but one in vain.
+    constexpr std::int64_t large_page = 2 << 20;
+    const std::int64_t grain = in_one_piece && is_new ? std::max<std::int64_t>(large_page / row_bytes, 1) : 0;
+    parallel_ranges(layout.height, std::int64_t{layout.width} * layout.height, read_rows,
+                    static_cast<int>(grain));
 }
 
 } // namespace img
