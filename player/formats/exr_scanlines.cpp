@@ -3,6 +3,7 @@
 #include "player/base/parallel.h"
 #include "player/formats/byte_sums.h"
 #include "player/formats/half_rows.h"
+#include "player/formats/inflate_pair.h"
 
 #include <OpenEXR/ImfPartType.h>
 #include <OpenEXR/openexr.h>
@@ -10,6 +11,7 @@
 #include <libdeflate.h>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <memory>
 #include <new>
@@ -108,50 +110,38 @@ class chunk_finder
     exr_context_t context_ = nullptr;
 };
 
-// Memory of one thread, kept from frame to frame.
-struct workspace {
-    workspace()
-    {
-        if (!inflater) throw std::bad_alloc();
-    }
-
-    std::unique_ptr<libdeflate_decompressor, void (*)(libdeflate_decompressor*)> inflater{
-        libdeflate_alloc_decompressor(), libdeflate_free_decompressor};
-    bytes packed;
-    bytes unpacked;
-};
-
 // The lines of one chunk. ZIP keeps the even bytes of all lines before the odd ones, each as its difference
 // from the byte before it.
 class chunk_lines
 {
   public:
-    bool read(const input_file& file, const exr_chunk_info_t& chunk, std::size_t size, bool may_be_packed,
-              workspace& work)
+    bool read(const input_file& file, const exr_chunk_info_t& chunk, std::size_t size, bool may_be_packed)
     {
         if (chunk.unpacked_size != size || chunk.packed_size > size) return false;
-        const auto packed_size = static_cast<std::int64_t>(chunk.packed_size);
-        if (work.packed.size() < size) work.packed.resize(size);
-        if (file.read_at(static_cast<std::int64_t>(chunk.data_offset), work.packed.data(), packed_size) !=
-            packed_size)
+        const auto stored = static_cast<std::int64_t>(chunk.packed_size);
+        make_room(packed_, size);
+        if (file.read_at(static_cast<std::int64_t>(chunk.data_offset), packed_.data(), stored) != stored)
             return false;
         // What wouldn't shrink is stored as it is.
         split_ = may_be_packed && chunk.packed_size < size;
-        first_ = work.packed.data();
+        first_ = packed_.data();
         if (!split_) return chunk.packed_size == size;
 
-        if (work.unpacked.size() < size) work.unpacked.resize(size);
-        std::size_t done = 0;
-        if (libdeflate_zlib_decompress(work.inflater.get(), work.packed.data(), chunk.packed_size,
-                                       work.unpacked.data(), size, &done) != LIBDEFLATE_SUCCESS ||
-            done != size)
-            return false;
-        first_ = work.unpacked.data();
+        make_room(unpacked_, size);
+        first_ = unpacked_.data();
         second_ = first_ + size / 2;
-        // Each difference has 128 added to it, except the first byte, which is whole.
-        work.unpacked[0] = static_cast<std::uint8_t>(work.unpacked[0] + 128);
-        add_up_bytes(work.unpacked.data(), size, 128);
+        piece_ = {packed_.data(), static_cast<std::size_t>(stored), unpacked_.data(), size};
         return true;
+    }
+
+    bool is_packed() const { return split_; }
+    const pair_inflater::piece& piece() const { return piece_; }
+    // After the piece has been unpacked.
+    void add_up() const
+    {
+        // Each difference has 128 added to it, except the first byte, which is whole.
+        piece_.out[0] = static_cast<std::uint8_t>(piece_.out[0] + 128);
+        add_up_bytes(piece_.out, piece_.size, 128);
     }
 
     // Offset and count are even.
@@ -178,9 +168,54 @@ class chunk_lines
     }
 
   private:
+    static void make_room(bytes& buffer, std::size_t size)
+    {
+        if (buffer.size() < size + pair_inflater::slack) buffer.resize(size + pair_inflater::slack);
+    }
+
+    bytes packed_; // both are kept from frame to frame
+    bytes unpacked_;
+    pair_inflater::piece piece_;
     const std::uint8_t* first_ = nullptr;
     const std::uint8_t* second_ = nullptr;
     bool split_ = false;
+};
+
+// What a thread unpacks chunks with.
+class unpacker
+{
+  public:
+    unpacker()
+    {
+        if (!inflater_) throw std::bad_alloc();
+    }
+
+    bool unpack(std::span<const chunk_lines> chunks)
+    {
+        const bool paired = chunks.size() == 2 && chunks[0].is_packed() && chunks[1].is_packed() &&
+                            pair_inflater::is_usable();
+        std::array<bool, 2> done{};
+        if (paired) done = pairs_.run(chunks[0].piece(), chunks[1].piece());
+        for (std::size_t i = 0; i < chunks.size(); i++) {
+            if (!chunks[i].is_packed()) continue;
+            if (!done[i] && !unpack(chunks[i].piece())) return false;
+            chunks[i].add_up();
+        }
+        return true;
+    }
+
+  private:
+    bool unpack(const pair_inflater::piece& piece)
+    {
+        std::size_t done = 0;
+        return libdeflate_zlib_decompress(inflater_.get(), piece.packed, piece.packed_size, piece.out,
+                                          piece.size, &done) == LIBDEFLATE_SUCCESS &&
+               done == piece.size;
+    }
+
+    std::unique_ptr<libdeflate_decompressor, void (*)(libdeflate_decompressor*)> inflater_{
+        libdeflate_alloc_decompressor(), libdeflate_free_decompressor};
+    pair_inflater pairs_;
 };
 
 // The part of one stored line that the picture shows.
@@ -221,28 +256,39 @@ bool exr_read_scanlines(const exr_file& in, int part, const exr_windows& windows
     const int step = layout->lines_per_chunk;
     const int first_chunk = (windows.overlap.min.y - windows.data.min.y) / step;
     const int last_chunk = (windows.overlap.max.y - windows.data.min.y) / step;
+    const auto top_of = [&](int chunk) { return windows.data.min.y + (first_chunk + chunk) * step; };
+    const auto read_chunk = [&](int i, chunk_lines& lines) {
+        const int rows = std::min(step, windows.data.max.y + 1 - top_of(i));
+        exr_chunk_info_t chunk;
+        return finder.find(part, top_of(i), chunk) &&
+               lines.read(in.bytes, chunk, layout->bytes * static_cast<std::size_t>(rows),
+                          layout->compressed);
+    };
+    const auto place_chunk = [&](int i, const chunk_lines& lines) {
+        const int end = std::min(top_of(i) + step, windows.overlap.max.y + 1);
+        for (int y = std::max(top_of(i), windows.overlap.min.y); y < end; y++)
+            place_line(lines, *layout, windows, y, static_cast<std::size_t>(y - top_of(i)) * layout->bytes,
+                       out);
+    };
     std::atomic<bool> complete = true;
     const auto read_chunks = [&](int begin, int end) {
-        thread_local workspace work;
-        for (int i = begin; i < end && complete; i++) {
-            const int top = windows.data.min.y + (first_chunk + i) * step;
-            const int bottom = std::min(top + step - 1, windows.data.max.y);
-            const std::size_t size = layout->bytes * static_cast<std::size_t>(bottom - top + 1);
-            exr_chunk_info_t chunk;
-            chunk_lines lines;
-            if (!finder.find(part, top, chunk) ||
-                !lines.read(in.bytes, chunk, size, layout->compressed, work)) {
+        thread_local unpacker work;
+        thread_local std::array<chunk_lines, 2> pair;
+        for (int i = begin; i < end && complete; i += 2) {
+            const int count = std::min(end - i, 2);
+            bool good = true;
+            for (int k = 0; k < count; k++)
+                good = good && read_chunk(i + k, pair[k]);
+            if (!good || !work.unpack(std::span(pair).first(count))) {
                 complete = false;
                 return;
             }
-            for (int y = std::max(top, windows.overlap.min.y); y <= std::min(bottom, windows.overlap.max.y);
-                 y++)
-                place_line(lines, *layout, windows, y, static_cast<std::size_t>(y - top) * layout->bytes,
-                           out);
+            for (int k = 0; k < count; k++)
+                place_chunk(i + k, pair[k]);
         }
     };
     const std::int64_t pixels = std::int64_t{windows.width()} * windows.height();
-    parallel_ranges(last_chunk - first_chunk + 1, pixels, read_chunks, std::max(1, 16 / step));
+    parallel_ranges(last_chunk - first_chunk + 1, pixels, read_chunks, std::max(2, 16 / step));
     return complete;
 }
 
