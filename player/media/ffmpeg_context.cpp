@@ -8,7 +8,6 @@
 #include "player/media/movie_file.h"
 
 extern "C" {
-#include <libavutil/imgutils.h>
 #include <libavutil/mathematics.h>
 #include <libavutil/parseutils.h>
 }
@@ -113,8 +112,9 @@ class movie_walk
             fetch(times);
         }
         if (!picture) return {};
-        const int bytes = av_image_get_buffer_size(static_cast<AVPixelFormat>(picture->format),
-                                                   picture->width, picture->height, 1);
+        std::int64_t bytes = 0;
+        for (const AVBufferRef* block : picture->buf)
+            if (block) bytes += static_cast<std::int64_t>(block->size);
         return {{picture.release(), ffmpeg_delete()}, first, number_, bytes};
     }
 
@@ -355,9 +355,8 @@ void open_movie::keep(shown_picture picture)
     auto used = std::count_if(pictures_.begin(), pictures_.end(), [](const auto& p) { return p.taken; });
     for (auto at = pictures_.begin(); used > kept_after_use;)
         at = at->taken ? (used--, drop(at)) : std::next(at);
-    // New memory takes longer than decoding. So the first jumps, whose frames somebody waits for, keep only
-    // those before the frame, and later ones more and more of a group.
-    const std::size_t room = std::size_t{32} << std::clamp(jumps_ - 1, 0, 16);
+    // Who jumps once needs few of them, and who goes on doing so more and more of a group.
+    const std::size_t room = std::size_t{64} << std::clamp(jumps_ - 1, 0, 16);
     const auto most = static_cast<std::int64_t>(total_memory() / 16) / open_movies;
     while ((picture_bytes_ > most || pictures_.size() > room) && pictures_.size() > kept_after_use)
         drop(pictures_.begin());

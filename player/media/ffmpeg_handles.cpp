@@ -128,10 +128,12 @@ ffmpeg_stream open_ffmpeg_stream(AVFormatContext& input, AVMediaType kind)
     if (avcodec_parameters_to_context(decoder.get(), stream->codecpar) < 0) return {};
     decoder->pkt_timebase = stream->time_base;
     decoder->thread_count = 0; // one for each processor
+    auto pictures = std::make_unique<picture_memory>();
+    if (kind == AVMEDIA_TYPE_VIDEO) pictures->serve(*decoder);
     if (avcodec_open2(decoder.get(), codec, nullptr) < 0) return {};
     for (unsigned i = 0; i < input.nb_streams; i++)
         input.streams[i]->discard = static_cast<int>(i) == index ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
-    return {stream, std::move(decoder)};
+    return {stream, std::move(pictures), std::move(decoder)};
 }
 
 ffmpeg_frames::ffmpeg_frames(AVFormatContext& input, ffmpeg_stream stream)

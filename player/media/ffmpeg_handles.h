@@ -1,5 +1,7 @@
 #pragma once
 
+#include "player/media/picture_memory.h"
+
 extern "C" {
 #include <libavcodec/avcodec.h>
 #include <libavformat/avformat.h>
@@ -31,6 +33,7 @@ ffmpeg_ptr<AVFormatContext> open_ffmpeg_input(const std::string& path, int& erro
 // streams are left out from now on.
 struct ffmpeg_stream {
     AVStream* stream = nullptr;
+    std::unique_ptr<picture_memory> pictures; // goes after the decoder
     ffmpeg_ptr<AVCodecContext> decoder;
 };
 ffmpeg_stream open_ffmpeg_stream(AVFormatContext& input, AVMediaType kind);
