@@ -1,6 +1,7 @@
 #include "platform/directory.h"
 #include "platform/file.h"
 #include "platform/file_access.h"
+#include "platform/file_series.h"
 #include "platform/replace_file.h"
 #include "platform/unfinished_file.h"
 #include "tests/scratch_folder.h"
@@ -317,6 +318,34 @@ TEST(ReplaceFile, LeavesTheOldFileUnlessItIsCommitted)
     std::ofstream(replacement.temporary_path()) << "by name";
     EXPECT_EQ(replacement.commit(), 0);
     EXPECT_EQ(scratch.read("a.exr"), "by name");
+}
+
+TEST(FileSeries, TakesFilesThatReplaceNothing)
+{
+    scratch_folder scratch;
+    const std::string old = scratch.write("old", "1"), fresh = scratch / "new";
+    file_series frames;
+    file opened;
+    ASSERT_EQ(opened.open(old, open_mode::read), 0);
+    {
+        const file_series::part one(frames);
+        EXPECT_FALSE(file_series::take(opened, old));
+        EXPECT_TRUE(file_series::take(opened, fresh));
+        EXPECT_EQ(replace_file(fresh, "frame"), 0);
+    }
+    EXPECT_FALSE(file_series::take(opened, scratch / "later"));
+    EXPECT_EQ(scratch.read("new"), "frame");
+    std::string failed;
+    EXPECT_EQ(frames.flush(failed), 0);
+
+    // What became a link to itself meanwhile can't be opened any more.
+    {
+        const file_series::part one(frames);
+        EXPECT_TRUE(file_series::take(opened, scratch / "loop"));
+    }
+    fs::create_symlink("loop", scratch / "loop");
+    EXPECT_EQ(frames.flush(failed), ELOOP);
+    EXPECT_EQ(failed, scratch / "loop");
 }
 
 TEST(ReplaceFile, RemovesWhatAKilledProgramHasLeft)

@@ -33,7 +33,7 @@ class file_replacement
     platform::file& file() { return file_; }
     int write(const void* buffer, std::int64_t count);
     // Only what was flushed before the old file goes is safe from a power failure. Thousands of files are
-    // better flushed together, by sync_volume().
+    // better flushed together, by sync_volume() or a file_series.
     int commit(bool flush = true);
     void abandon();
 

@@ -2,6 +2,7 @@
 
 #include "platform/directory.h"
 #include "platform/file_access.h"
+#include "platform/file_series.h"
 #include "platform/linux/give_to_caller.h"
 #include "platform/linux/links.h"
 #include "platform/path.h"
@@ -190,7 +191,7 @@ int file_replacement::write(const void* buffer, std::int64_t count)
 int file_replacement::commit(bool flush)
 {
     if (error_ == 0 && !file_.is_open()) error_ = EBADF;
-    if (error_ == 0 && flush) error_ = file_.sync();
+    if (error_ == 0 && flush && (direct_ || !file_series::take(file_, target_))) error_ = file_.sync();
     const int closed = file_.close();
     if (error_ == 0) error_ = closed;
     if (error_ == 0 && !direct_) {

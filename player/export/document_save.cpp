@@ -64,9 +64,30 @@ const img::image& document_save::movie_picture(const img::image& picture, img::i
     return img::with_three_colors(picture, made);
 }
 
+void document_save::save_picture(const img::image& picture, int frame)
+{
+    const platform::file_series::part one(images_);
+    img::save_image(picture, frame_name(frame), {}, target_.image);
+    forget_old_picture(frame);
+}
+
+void document_save::save_picture(const img::image_fp& picture, int frame)
+{
+    const platform::file_series::part one(images_);
+    img::save_image_fp(picture, frame_name(frame), {}, target_.image);
+    forget_old_picture(frame);
+}
+
 void document_save::forget_old_picture(int frame) const
 {
     forget_cached_file(full_path(frame_name(frame)));
+}
+
+void document_save::finish()
+{
+    if (movie_) movie_->finish();
+    std::string failed;
+    if (const int error = images_.flush(failed)) throw io::write_error(failed, error);
 }
 
 // --- What its user reads

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/file_series.h"
 #include "player/export/saves.h"
 #include "player/export/source_files.h"
 
@@ -33,8 +34,11 @@ class document_save : public save_job
     const img::image& movie_picture(const img::image& picture, img::image& made) const;
     void show_saving_sound();
     void save_sound(const wave_context& clip); // alone
-    void forget_old_picture(int frame) const;  // of the file that has just been written
+    // The frame's file, which is safe on the disk after finish().
+    void save_picture(const img::image& picture, int frame);
+    void save_picture(const img::image_fp& picture, int frame);
 
+    void finish() override;
     void release() noexcept override { movie_.reset(); }
     std::string frame_name(int frame) const override;
     std::u16string frame_text(int frame) const override;
@@ -46,7 +50,10 @@ class document_save : public save_job
     std::unique_ptr<movie_output> movie_;
 
   private:
+    void forget_old_picture(int frame) const;
     std::u16string text(const char* part) const;
+
+    platform::file_series images_;
 
     int width_ = 0; // of the movie's frames
     int height_ = 0;

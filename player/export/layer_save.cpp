@@ -107,10 +107,9 @@ void layer_save::make_frame(int place, int frame)
         return;
     }
     if (in_floats_)
-        img::save_image_fp(load_fp(at, frame), frame_name(frame), {}, target_.image);
+        save_picture(load_fp(at, frame), frame);
     else
-        img::save_image(load(at, frame), frame_name(frame), {}, target_.image);
-    forget_old_picture(frame);
+        save_picture(load(at, frame), frame);
 }
 
 void layer_save::take_frame(int place, int)
@@ -150,7 +149,7 @@ void layer_save::finish()
         show_saving_sound();
         movie_->add_sound(read_sound(0, scope_.frames));
     }
-    if (movie_) movie_->finish();
+    document_save::finish();
 }
 
 } // namespace

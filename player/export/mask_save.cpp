@@ -126,8 +126,7 @@ void mask_save::make_frame(int place, int frame)
 {
     frame_place& at = places_[place];
     if (writes(save_target::kind::images)) {
-        img::save_image_fp(at.picture, frame_name(frame), {}, target_.image);
-        forget_old_picture(frame);
+        save_picture(at.picture, frame);
     } else {
         img::image_fp_to_image(at.picture, at.bytes, true);
     }
@@ -159,7 +158,7 @@ void mask_save::finish()
         show_saving_sound();
         movie_->add_sound(wave_context_samples(std::as_const(*mix_sound())));
     }
-    if (movie_) movie_->finish();
+    document_save::finish();
 }
 
 } // namespace
