@@ -210,6 +210,10 @@ class state : public composition_members, public settings_members, public run_me
     void request_preload();
     void preload_frame(int frame); // keeps one of them and reads nothing
     void preload_all_layers();     // their part of the work area
+    // What settings ask for when a layer is opened; it may wait for opening_together to end.
+    void preload_opened_layer(const track_info& layer);
+    void preload_opened_layers(); // those that have waited
+    void stop_preload();
     void refresh_preload(); // visible layers from the current frame on, in place of what was used long ago
     void set_disable_caching(bool off);
     void toggle_disable_caching() { set_disable_caching(!disable_caching_); }

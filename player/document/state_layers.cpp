@@ -174,7 +174,7 @@ bool state::add_layer(track_info layer, bool apply_default_aspect)
     }
 
     if (added.has_audio()) shell.open_sound();
-    if (automatic_preload_) preload_layer(added);
+    preload_opened_layer(added);
     enter_comparison(added);
     return true;
 }
@@ -237,7 +237,7 @@ bool state::pair_stereo_layer()
     const int index = selected_layer_index();
     layer_at(index) = std::move(layer);
     insert_layer_at(index, std::move(partner));
-    if (automatic_preload_) preload_layer(layer_at(index));
+    preload_opened_layer(layer_at(index));
     return true;
 }
 

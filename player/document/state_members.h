@@ -166,6 +166,7 @@ struct settings_members {
 struct run_members {
     static constexpr int comparison_slot_count = 4;
 
+    std::vector<std::int32_t> waiting_layers_; // by id, to be preloaded when all are open
     bool from_memory_ = false; // set while the window is painted: nothing that it shows reads a file then
     bool comparison_enabled_ = false;
     std::array<std::int32_t, comparison_slot_count> comparison_slots_{-1, -1, -1, -1};

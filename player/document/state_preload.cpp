@@ -1,10 +1,12 @@
 #include "player/document/state.h"
 
+#include "player/document/opening_together.h"
 #include "player/document/shell_services.h"
 #include "player/media/frame_cache.h"
 #include "player/media/preload.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace jiv {
 
@@ -63,7 +65,7 @@ void state::load_frames_ahead()
     for (int ahead = std::min(next + 100, end) - 1; ahead >= 0; ahead--)
         preload_frame(frame_ahead(ahead));
 
-    clear_preload_queue();
+    stop_preload();
     // All layers get their next frames before any of them gets later ones.
     for (int count = 8; next < end; next += count, count *= 2) {
         int first = frame_ahead(next);
@@ -106,10 +108,33 @@ void state::preload_layer(const track_info& layer) const
     layer.request_preload(disable_caching_, tm_f_, now, parallel_preload_);
 }
 
+void state::preload_opened_layer(const track_info& layer)
+{
+    if (!automatic_preload_) return;
+    if (opening_together::is_going_on())
+        waiting_layers_.push_back(layer.id);
+    else
+        preload_layer(layer);
+}
+
+void state::preload_opened_layers()
+{
+    const std::vector<std::int32_t> opened = std::exchange(waiting_layers_, {});
+    if (!automatic_preload_) return;
+    for (const track_info& layer : tracks_)
+        if (std::ranges::find(opened, layer.id) != opened.end()) preload_layer(layer);
+}
+
+void state::stop_preload()
+{
+    waiting_layers_.clear();
+    clear_preload_queue();
+}
+
 void state::refresh_preload()
 {
     if (disable_caching_) return;
-    clear_preload_queue();
+    stop_preload();
     request_preload();
     // Preloading stops where memory ends: make room by dropping what was used longest ago.
     trim_frame_cache(preload_free_memory_percent() + 30);

@@ -1,4 +1,5 @@
 #include "player/base/paths.h"
+#include "player/document/opening_together.h"
 #include "player/document/shell_services.h"
 #include "player/document/state.h"
 #include "player/media/frame_cache.h"
@@ -10,6 +11,12 @@
 namespace {
 
 using jiv::state;
+
+void wait_for_preload()
+{
+    for (int tries = 0; tries < 2000 && !is_preload_idle(); tries++)
+        sleep_ms(5);
+}
 
 // One layer of twelve frames, all in memory.
 struct preloading : testing::Test {
@@ -74,8 +81,7 @@ TEST_F(preloading, playing_reads_the_frames_ahead)
     for (const std::string& name : *layer.names)
         img::save_image(img::construct_image("BGR", 8, 4, 4), scratch / name);
     const auto read = [&] {
-        for (int tries = 0; tries < 2000 && !is_preload_idle(); tries++)
-            sleep_ms(5);
+        wait_for_preload();
         return cached();
     };
 
@@ -99,6 +105,30 @@ TEST_F(preloading, playing_reads_the_frames_ahead)
     document.set_time(3);
     document.toggle_play_backward();
     EXPECT_EQ(read(), "0 1 2 7 8 9 10 11 ");
+}
+
+TEST_F(preloading, begins_when_all_layers_are_open)
+{
+    const scratch_folder scratch;
+    for (const char* name : {"a.0.png", "a.1.png", "b.0.png", "b.1.png"})
+        img::save_image(img::construct_image("BGR", 8, 4, 4), scratch / name);
+    state& opened = jiv::document();
+    const auto missing = [&] {
+        int count = 0;
+        for (const track_info& layer : opened.tracks_)
+            count += layer.needs_preload(1, opened.cache_resolution());
+        return count;
+    };
+    {
+        const jiv::opening_together files;
+        for (const char* name : {"a.0.png", "b.0.png"})
+            ASSERT_TRUE(opened.open_file_as_layer(scratch / name, false, false, false));
+        EXPECT_TRUE(is_preload_idle());
+        EXPECT_EQ(missing(), 2);
+    }
+    wait_for_preload();
+    EXPECT_EQ(missing(), 0);
+    opened = state();
 }
 
 TEST_F(preloading, without_caching_nothing_is_kept)

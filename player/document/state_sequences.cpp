@@ -97,7 +97,7 @@ bool state::open_file_as_layer(const std::string& path, bool single_image, bool 
         const auto frame = std::ranges::find(names, path_filename(path)) - names.begin();
         if (frame < std::ssize(names)) set_time(layer.begin + static_cast<double>(frame));
     }
-    if (automatic_preload_) preload_layer(layer); // where it is now, and from this time on
+    preload_opened_layer(layer); // where it is now, and from this time on
     if (pair_stereo) pair_stereo_layer();
     return true;
 }
@@ -154,7 +154,7 @@ bool state::take_files(int index)
         set_work_area_end(out);
         if (follows && tm_t_ < tm_l_ - 2) set_time(tm_l_ - 2);
     }
-    if (automatic_preload_) preload_layer(layer);
+    preload_opened_layer(layer);
     return true;
 }
 

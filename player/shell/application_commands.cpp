@@ -2,7 +2,6 @@
 #include "player/base/command_messages.h"
 #include "player/commands/command_table.h"
 #include "player/media/frame_cache.h"
-#include "player/media/preload.h"
 #include "player/net/http_server.h"
 #include "player/shell/command_line.h"
 #include "player/shell/commands.h"
@@ -66,7 +65,7 @@ void register_application_commands()
         {"print=string",
          "Prints 'string', replacing field references of the form {scope:field}\n  with their values", print},
         {"cache_clear", "Clear all cache", flush_frame_cache},
-        {"cache_stop_preload", "Stops preloading a layer", clear_preload_queue},
+        {"cache_stop_preload", "Stops preloading a layer", &jiv::state::stop_preload},
         {"http_start", "Start HTTP server", http_start_listening},
         {"http_stop", "Stop HTTP server", http_stop_listening},
         {"http_toggle", "Toggle HTTP server", http_toggle_listening},

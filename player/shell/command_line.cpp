@@ -5,6 +5,7 @@
 #include "player/base/streams.h"
 #include "player/base/text.h"
 #include "player/document/frame_words.h"
+#include "player/document/opening_together.h"
 #include "player/document/sequence_pattern.h"
 #include "player/document/state.h"
 #include "player/persistence/recent_files.h"
@@ -117,6 +118,7 @@ struct line_in_progress {
 
     command_messages_on messages;
     recent_entries_together recent_files;
+    jiv::opening_together layers;
 };
 
 // A composition that comes first is opened before all else. Returns where the other words begin.

@@ -143,7 +143,8 @@ bool open(const std::string& path, bool named)
         add_recent_entry("open", path, 0);
     }
     if (document.has_audible_audio()) jiv::shell.open_sound();
-    if (document.automatic_preload()) document.preload_all_layers();
+    for (const track_info& layer : document.tracks_)
+        document.preload_opened_layer(layer);
     request_repaint();
     return true;
 }

@@ -3,6 +3,7 @@
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
 #include "player/document/frame_words.h"
+#include "player/document/opening_together.h"
 #include "player/persistence/recent_files.h"
 #include "player/shell/command_line.h"
 #include "player/shell/composition_files.h"
@@ -29,6 +30,7 @@ void open_dropped_paths(const std::vector<std::string>& paths, bool still, bool 
         return;
     }
     const recent_entries_together one_change;
+    const jiv::opening_together layers;
     for (std::size_t i = 0; i < paths.size(); i++) {
         const std::string& path = paths[i];
         if (paths.size() > 1 && !is_openable(path)) continue;

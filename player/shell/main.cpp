@@ -38,6 +38,7 @@
 #include <cstdlib>
 #include <memory>
 #include <optional>
+#include <utility>
 
 namespace {
 
@@ -118,9 +119,10 @@ int run_application(const std::vector<std::string>& words)
     load_in_turn(load_message_file, "messages.txt");
     areas().property_panel.build_sections();
     load_startup_settings();
+    auto opening = std::make_unique<jiv::opening_together>();
     process_command_line(words);
     const bool failed = has_failed_file();
-    const int status = run_main_window();
+    const int status = run_main_window(std::move(opening));
     return failed && status == 0 ? 1 : status;
 }
 

@@ -26,6 +26,7 @@
 #include <QSocketNotifier>
 #include <QTimer>
 #include <QTimerEvent>
+#include <QWindow>
 
 #include <algorithm>
 #include <cstdio>
@@ -121,9 +122,12 @@ void open_view()
 
 } // namespace
 
-int run_main_window()
+int run_main_window(std::unique_ptr<jiv::opening_together> opening)
 {
-    if (exit_flag) return 0;
+    if (exit_flag) {
+        jiv::document().stop_preload();
+        return 0;
+    }
     thread_local const rescue when_the_display_goes;
 
     const auto owner = std::make_unique<player_window>();
@@ -140,6 +144,13 @@ int run_main_window()
     restore_window_placement(*window);
     window->normal_place = window->normalGeometry();
     if (!pending_size.isEmpty()) set_window_size(pending_size.width(), pending_size.height());
+    QTimer until_seen;
+    QObject::connect(&until_seen, &QTimer::timeout, [&] {
+        if (!window->windowHandle()->isExposed()) return;
+        until_seen.stop();
+        opening.reset();
+    });
+    until_seen.start(20);
     if (pending_full_screen) toggle_full_screen();
     window->show();
 

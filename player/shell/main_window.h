@@ -1,16 +1,19 @@
 #pragma once
 
+#include "player/document/opening_together.h"
 #include "player/widgets/handlers.h"
 
 #include <QtCore/qnamespace.h>
 
+#include <memory>
 #include <string>
 
 class QWidget;
 
 // Shows the main window and runs the event loop until it closes. Returns the program's exit status; 0,
-// without a window, when the end was requested before.
-int run_main_window();
+// without a window, when the end was requested before. What has been opened is loaded ahead when the window
+// is there.
+int run_main_window(std::unique_ptr<jiv::opening_together> opening = {});
 
 // Closes the window, or keeps it from opening.
 void request_exit();
