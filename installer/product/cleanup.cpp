@@ -3,6 +3,7 @@
 #include "installer/description/description_element.h"
 #include "installer/product/installer_ui.h"
 #include "installer/records/cleanup_log.h"
+#include "installer/system/change_lock.h"
 #include "platform/environment.h"
 #include "platform/registry.h"
 #include "utility/path.h"
@@ -65,6 +66,7 @@ int updateCleanupLog(Product& product)
     forEachCleanupEntry(product, "Add", [&](CleanupKind kind, const std::string& text) {
         product.cleanupItems.add(kind, text);
     });
+    const ChangeLock lock;
     CleanupLog others;
     if (platform::examine(path) && others.load() != 0) {
         // Without them it would be an empty one for all other products.
@@ -112,70 +114,131 @@ void showCleanupLog(InstallerUI* ui)
     }
 }
 
+// Removes what the log names. What is left of it stays there.
+class CleanupRemoval
+{
+  public:
+    CleanupRemoval(Product& product, InstallerUI& ui) : product_(product), ui_(ui) {}
+    void run();
+
+  private:
+    struct Words {
+        const char *done, *missing, *failed;
+    };
+    void removeFiles();
+    void removeFolders();
+    void removeFolder(const std::string& folder);
+    void removeVariables();
+    void updateLog();
+
+    void report(CleanupKind kind, const std::string& item, int error, const Words& words);
+    void countItem();
+    void fail(const std::string& text) { product_.settings.report->add(text.c_str()); }
+
+    Product& product_;
+    InstallerUI& ui_;
+    const std::string path_ = CleanupLog::getPath(), ownFolder_ = folderOf(path_);
+    CleanupLog log_, gone_;
+    int handled_ = 0;
+};
+
+void CleanupRemoval::run()
+{
+    if (log_.load() != 0) return;
+    for (const std::string& line : log_.group(CleanupKind::unknown))
+        ui_.appendLogText(("Unknown action " + line).c_str(), false);
+    for (const auto step : {&CleanupRemoval::removeFiles, &CleanupRemoval::removeFolders,
+                            &CleanupRemoval::removeVariables, &CleanupRemoval::updateLog}) {
+        (this->*step)();
+        ui_.appendLogText(nullptr, true);
+    }
+}
+
+void CleanupRemoval::countItem()
+{
+    std::size_t total = 0;
+    for (const CleanupKind kind :
+         {CleanupKind::file, CleanupKind::directory, CleanupKind::environmentVariable})
+        total += log_.group(kind).size();
+    const int count = static_cast<int>(total);
+    ui_.setProgress((100 * ++handled_ + count - 1) / count);
+}
+
+void CleanupRemoval::report(CleanupKind kind, const std::string& item, int error, const Words& words)
+{
+    const bool isMissing = error == ENOENT || error == ENOTDIR, isGone = error == 0 || isMissing;
+    const std::string text = (error == 0 ? words.done : isMissing ? words.missing : words.failed) + item;
+    if (isGone)
+        gone_.add(kind, item);
+    else
+        fail(text);
+    countItem();
+    ui_.appendLogText(text.c_str(), handled_ % 32 == 31);
+}
+
+void CleanupRemoval::removeFiles()
+{
+    for (const std::string& file : log_.group(CleanupKind::file)) {
+        ui_.processEventsUnlessBusy();
+        const int error = TUtils::isAbsolutePath(file.c_str()) ? platform::remove_file(file) : EINVAL;
+        report(CleanupKind::file, file, error, {"Delete ", "Missing ", "FAILED to delete "});
+    }
+}
+
+void CleanupRemoval::removeFolders()
+{
+    const CleanupLog::Group& folders = log_.group(CleanupKind::directory);
+    for (auto folder = folders.rbegin(); folder != folders.rend(); ++folder) {
+        ui_.processEventsUnlessBusy();
+        if (*folder != ownFolder_) removeFolder(*folder); // that one still holds the log
+    }
+}
+
+void CleanupRemoval::removeFolder(const std::string& folder)
+{
+    const int error = TUtils::isAbsolutePath(folder.c_str()) ? platform::remove_directory(folder) : EINVAL;
+    report(CleanupKind::directory, folder, error,
+           {"Removed directory ", "Missing directory ", "FAILED to remove "});
+}
+
+void CleanupRemoval::removeVariables()
+{
+    const CleanupLog::Group& variables = log_.group(CleanupKind::environmentVariable);
+    if (variables.empty()) return;
+    const ChangeLock lock;
+    platform::registry_transaction transaction;
+    CleanupLog removed;
+    for (const std::string& name : variables) {
+        if (product_.system.changeEnvironmentVariable(name.c_str(), nullptr, EnvironmentAction::remove,
+                                                      nullptr, &ui_, 0))
+            removed.add(CleanupKind::environmentVariable, name);
+        countItem();
+    }
+    if (transaction.commit() == 0 && product_.system.broadcastEnvironmentChange())
+        gone_.mergeFrom(removed);
+    else
+        fail("FAILED to remove environment variables");
+}
+
+void CleanupRemoval::updateLog()
+{
+    const ChangeLock lock;
+    CleanupLog remaining; // with what other products have added meanwhile
+    if (remaining.load() != 0) return;
+    remaining.remove(gone_);
+    const bool hasOwnFolder = remaining.group(CleanupKind::directory).contains(ownFolder_);
+    remaining.remove(CleanupKind::directory, ownFolder_);
+    if (remaining.isEmpty()) {
+        if (platform::remove_file(path_) != 0) fail("FAILED to remove cleanup log " + path_);
+        if (hasOwnFolder) removeFolder(ownFolder_);
+        return;
+    }
+    if (hasOwnFolder) remaining.add(CleanupKind::directory, ownFolder_);
+    if (remaining.save() != 0) fail("FAILED to write cleanup log " + path_);
+}
+
 int cleanupRemoval(Product& product, InstallerUI& ui)
 {
-    CleanupLog log, remaining;
-    if (log.load() != 0) return 0;
-    const std::string path = CleanupLog::getPath(), ownFolder = folderOf(path);
-    const auto& files = log.group(CleanupKind::file);
-    const auto& folders = log.group(CleanupKind::directory);
-    const auto& variables = log.group(CleanupKind::environmentVariable);
-    const auto total = static_cast<int>(files.size() + folders.size() + variables.size());
-    int handled = 0;
-    const auto fail = [&](const std::string& text) { product.settings.report->add(text.c_str()); };
-    // What is left of it stays in the log.
-    const auto report = [&](CleanupKind kind, const std::string& item, int error, const char* done,
-                            const char* missing, const char* failed) {
-        const bool isMissing = error == ENOENT || error == ENOTDIR;
-        const std::string text = (error == 0 ? done : isMissing ? missing : failed) + item;
-        if (error != 0 && !isMissing) {
-            remaining.add(kind, item);
-            fail(text);
-        }
-        ui.setProgress((100 * ++handled + total - 1) / total);
-        ui.appendLogText(text.c_str(), handled % 32 == 31);
-    };
-    const auto removeFolder = [&](const std::string& folder) {
-        const int error =
-            TUtils::isAbsolutePath(folder.c_str()) ? platform::remove_directory(folder) : EINVAL;
-        report(CleanupKind::directory, folder, error, "Removed directory ", "Missing directory ",
-               "FAILED to remove ");
-    };
-
-    for (const std::string& line : log.group(CleanupKind::unknown)) {
-        remaining.add(CleanupKind::unknown, line);
-        ui.appendLogText(("Unknown action " + line).c_str(), false);
-    }
-    for (const std::string& file : files) {
-        ui.processEventsUnlessBusy();
-        const int error = TUtils::isAbsolutePath(file.c_str()) ? platform::remove_file(file) : EINVAL;
-        report(CleanupKind::file, file, error, "Delete ", "Missing ", "FAILED to delete ");
-    }
-    ui.appendLogText(nullptr, true);
-    for (auto folder = folders.rbegin(); folder != folders.rend(); ++folder) {
-        ui.processEventsUnlessBusy();
-        if (*folder != ownFolder) removeFolder(*folder); // that one still holds the log
-    }
-    ui.appendLogText(nullptr, true);
-    platform::registry_transaction transaction;
-    for (const std::string& name : variables) {
-        if (!product.system.changeEnvironmentVariable(name.c_str(), nullptr, EnvironmentAction::remove,
-                                                      nullptr, &ui, 0))
-            remaining.add(CleanupKind::environmentVariable, name);
-        ui.setProgress((100 * ++handled + total - 1) / total);
-    }
-    if (!variables.empty() && (transaction.commit() != 0 || !product.system.broadcastEnvironmentChange())) {
-        for (const std::string& name : variables)
-            remaining.add(CleanupKind::environmentVariable, name);
-        fail("FAILED to remove environment variables");
-    }
-    ui.appendLogText(nullptr, true);
-
-    const bool isDone = remaining.isEmpty();
-    if (isDone && platform::remove_file(path) != 0) fail("FAILED to remove cleanup log " + path);
-    if (isDone && folders.contains(ownFolder)) removeFolder(ownFolder);
-    if (!isDone && folders.contains(ownFolder)) remaining.add(CleanupKind::directory, ownFolder);
-    if (!isDone && remaining.save() != 0) fail("FAILED to write cleanup log " + path);
-    ui.appendLogText(nullptr, true);
+    CleanupRemoval(product, ui).run();
     return 0;
 }

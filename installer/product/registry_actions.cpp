@@ -4,6 +4,7 @@
 #include "installer/payload/installer_files.h"
 #include "installer/product/installer_ui.h"
 #include "installer/records/action_log.h"
+#include "installer/system/change_lock.h"
 #include "installer/system/registry_values.h"
 #include "platform/replace_file.h"
 #include "platform/system.h"
@@ -62,6 +63,7 @@ bool performRegistryActions(Product& product, InstallerUI* ui, const Description
         const std::string name = textOf(child.get("Value"));
         const bool isLogged = isTrue(child.get("ActionLog"), true);
         int created = 0;
+    const ChangeLock lock;
         bool done = true;
         if (child.is("AddValue")) {
             if (!*child.text()) {

@@ -2,6 +2,7 @@
 #include "installer/product/installation_run.h"
 #include "installer/product/run_files.h"
 #include "installer/product/uninstall.h"
+#include "installer/system/change_lock.h"
 #include "installer/system/environment_script.h"
 #include "installer/system/file_modification.h"
 #include "installer/system/path_list.h"
@@ -130,6 +131,7 @@ bool InstallationRun::updateEnvironment()
         const bool isPath = isTrue(child.get("IsPath"), false),
                    expandable = isTrue(child.get("Expandable"), false);
         std::string value = expand(child.text());
+    const ChangeLock lock;
         if (isPath) value = withSingleSeparators(value);
         if (isInEnvironment(name, value, action)) {
             ++changed;

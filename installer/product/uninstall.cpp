@@ -5,6 +5,7 @@
 #include "installer/product/installer_ui.h"
 #include "installer/product/run_files.h"
 #include "installer/records/backup_file.h"
+#include "installer/system/change_lock.h"
 #include "installer/system/registry_values.h"
 #include "platform/registry.h"
 #include "utility/error_text.h"
@@ -136,6 +137,10 @@ void UninstallationRun::undoLines(ActionKind kind)
 {
     const TUtils::CharStringArray& lines = actions_[kind];
     const int total = std::max(1, actions_.lineCount - actions_[ActionKind::var].length());
+    // Files take long, and the firewall's program may ask for more.
+    constexpr ActionKind shared[] = {ActionKind::regVal, ActionKind::regKey, ActionKind::env};
+    std::optional<ChangeLock> lock;
+    if (std::ranges::count(shared, kind)) lock.emplace();
     platform::registry_transaction transaction;
     for (int i = lines.length() - 1; i >= 0; --i) {
         const std::string_view line = lines[i].view();

@@ -1,0 +1,16 @@
+#pragma once
+
+// While one lives, no other installer changes what products share: INI files, lines in text files, the
+// environment, the registry, the log of what may be cleaned up. Whoever reads such a thing to replace it has
+// one from before the reading until it is written, and starts no program meanwhile.
+//
+// One inside another is a part of it. It keeps nobody out for ever: after a minute, or where no lock can be
+// had, the change is made without.
+class ChangeLock
+{
+  public:
+    ChangeLock();
+    ~ChangeLock();
+    ChangeLock(const ChangeLock&) = delete;
+    ChangeLock& operator=(const ChangeLock&) = delete;
+};
