@@ -30,13 +30,15 @@ class Installation(ProductTest):
         self.assertEqual(self.uninstall(place=other), removed)
         self.assertEqual(self.left(), ["V", "V/P", "V/P/mine"])
 
-    def test_environment_variables_of_two_products(self):
+    def session(self, *names, **environment):
+        """What these variables are in a shell inside another one, which reads the script twice."""
         script = self.folder / "registry" / "zantor-installer.sh"
+        words = "; ".join(f'echo "${name}"' for name in names)
+        environment = {"PATH": "/bin", **environment}
+        done = subprocess.run(["/bin/sh", "-c", f'. "$0"; . "$0"; {words}', script], env=environment, capture_output=True, text=True)
+        return done.stdout.splitlines()
 
-        def session():
-            done = self.run_program("sh", "-c", '. "$0"; . "$0"; echo "$PATH"; echo "$NOTE"', str(script), PATH="/bin")
-            return done.stdout.splitlines()
-
+    def test_environment_variables_of_two_products(self):
         for name in ("tools", "tools2", "both"):
             (self.target / name).mkdir()
         places = {}
@@ -50,12 +52,51 @@ class Installation(ProductTest):
                 done = self.run_installer("-auto", f"-VARIABLE_DIR={places[name]}", installer=packed)
                 self.assertEqual(done.stdout, success)
         self.assertIn(["ENV", "ADD", "PATH", f"{self.target}/tools"], self.log(places["tools"]))
-        self.assertIn("export LIST='z;x;y'\n", script.read_text())
-        self.assertEqual(session(), [f"/bin:{self.target}/tools2:{self.target}/tools", "it's $(a) `b`"])
+        self.assertEqual(self.session("PATH", "NOTE", "LIST"),
+                         [f"/bin:{self.target}/tools2:{self.target}/tools", "it's $(a) `b`", "z:x:y"])
         self.assertEqual(self.uninstall(place=places["tools"]), removed)
-        self.assertEqual(session(), [f"/bin:{self.target}/tools2", ""])
+        self.assertEqual(self.session("PATH", "NOTE"), [f"/bin:{self.target}/tools2", ""])
         self.assertEqual(self.uninstall(place=places["tools2"]), removed)
-        self.assertFalse(script.exists())
+        self.assertFalse((self.folder / "registry/zantor-installer.sh").exists())
+
+    def test_environment_variables_that_the_machine_has(self):
+        packed = self.pack("", {}, changes="""<Environment>
+          <Append VarName='LD_LIBRARY_PATH'>/p/lib</Append><Append VarName='XDG_DATA_DIRS'>/p/share</Append>
+          <Append VarName='PATH'>/p/last</Append><Insert VarName='PATH'>/p/2</Insert><Insert VarName='PATH'>/p/1</Insert>
+          <Replace VarName='HOST'>/p</Replace></Environment>""")
+        self.assertEqual(self.install(packed).stdout, success)
+        names = "LD_LIBRARY_PATH", "XDG_DATA_DIRS", "PATH", "HOST"
+        path = "/p/1:/p/2:/bin:/p/last"
+        self.assertEqual(self.session(*names), ["/p/lib", "/usr/local/share:/usr/share:/p/share", path, "/p"])
+        self.assertEqual(self.session(*names, LD_LIBRARY_PATH="/m", XDG_DATA_DIRS="/p/share:/m", HOST="/m"),
+                         ["/m:/p/lib", "/p/share:/m", path, "/p"])
+        self.assertEqual(self.uninstall(), removed)
+        self.assertNotIn("/p", (self.folder / "registry/machine.registry").read_text())
+
+    def test_products_installed_at_the_same_time(self):
+        conf, ini = self.target / "host.conf", self.target / "app.ini"
+        conf.write_text("a\n")
+        numbers = range(8)
+        for i in numbers:
+            keys = "".join(f"<Add FileName='{ini}' Section='S{key}' Key='P{i}'>1</Add>" for key in range(5))
+            packed = self.pack("<FN Dest='[DIR]'>lines</FN>", {"lines": f"1\na\n1\nline {i}\n"}, name=f"P{i}", changes=f"""
+              <Environment><Append VarName='PATH'>/p{i}</Append></Environment><IniFiles>{keys}</IniFiles>
+              <ModifyFiles><File Path='{conf}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>
+              <Installation><Cleanup><Add><File>/p{i}/cache</File></Add></Cleanup></Installation>""")
+            packed.rename(self.folder / f"packed{i}")
+
+        def together(command):
+            running = [subprocess.Popen([*self.as_root, *command(i)], stdout=subprocess.DEVNULL, env=self.environment()) for i in numbers]
+            self.assertEqual([process.wait(60) for process in running], [0] * len(running))
+
+        together(lambda i: [self.folder / f"packed{i}", "-auto", f"-VARIABLE_DIR={self.target}/{i}"])
+        self.assertEqual(ini.read_text().count("=1"), 40)
+        self.assertEqual(conf.read_text().count("line"), 8)
+        self.assertEqual(sorted(self.session("PATH")[0].split(":")), ["/bin", *(f"/p{i}" for i in numbers)])
+        self.assertEqual((self.folder / "registry/ZantorGroup/zantor_installs_cleanup.log").read_text().count("cache"), 8)
+        together(lambda i: [self.target / str(i) / "installer", "-auto", f"-uninstall={self.target}/{i}/install.log", f"-uninstallApp=P{i}"])
+        self.assertEqual((conf.read_text(), ini.exists() and "=1" in ini.read_text()), ("a\n", False))
+        self.assertNotIn("/p", (self.folder / "registry/machine.registry").read_text())
 
     def test_ini_values_return(self):
         ini = self.target / "app.ini"
