@@ -308,6 +308,30 @@ class Installation(ProductTest):
         self.assertEqual({(self.target / name).read_text() for name in names}, {"mine"})
         self.assertEqual(self.left(), sorted(names))
 
+    def test_installation_that_is_cut_off_near_its_end(self):
+        conf, ini, menu = self.target / "host.conf", self.target / "app.ini", self.target / "menu"
+        conf.write_text("a\n")
+        ini.write_text("[S]\nA=1\n")
+        menu.mkdir()
+        (menu / "Old.desktop").write_text("another product's")
+        before = {path: path.read_bytes() for path in self.target.rglob("*") if path.is_file()}
+        packed = self.pack("<FN Dest='[DIR]'>lines</FN>", {"lines": "1\na\n1\nb\n"}, changes=f"""
+          <IniFiles><Add FileName='{ini}' Section='S' Key='B'>1</Add></IniFiles>
+          <ModifyFiles><File Path='{conf}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>
+          <Shortcuts><Add Type='File' Dest='{menu}' Target='/bin/echo'>New.desktop</Add>
+            <Add Type='File' Dest='{menu}' Target='/bin/echo'>Old.desktop</Add></Shortcuts>
+          <AdditionalInstall><RunProgram Wait='1' Arguments='{self.target}/wait'>/bin/cat</RunProgram></AdditionalInstall>""")
+        os.mkfifo(self.target / "wait")
+        running = subprocess.Popen([*self.as_root, packed, "-auto", f"-VARIABLE_DIR={self.place}"], env=self.environment())
+        with open(self.target / "wait", "w"):  # the program reads there
+            running.kill()
+            running.wait()
+        (self.target / "wait").unlink()
+        self.assertEqual(self.install(packed).stdout, success)
+        self.assertEqual(conf.read_text(), "a\nb\n")
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual({path: path.read_bytes() for path in self.target.rglob("*") if path.is_file()}, before)
+
     def test_damaged_backup(self):
         names = [f"f{i}" for i in range(20)]
         packed = self.pack("".join(f"<FN Dest='{self.target}' BackupExisting='1'>{name}</FN>" for name in names),

@@ -52,6 +52,7 @@ bool InstallationRun::openRecords()
         return false;
     }
     placeLog();
+    readOlderInsertions();
     readOlderBackup();
     return true;
 }
@@ -105,6 +106,11 @@ void InstallationRun::readOlderLog()
           ActionKind::firewall, ActionKind::regKey, ActionKind::regVal})
         for (const TUtils::CharString& line : olderLog_[kind])
             actions_.printLine(line.c_str());
+}
+
+// Also those of an installation that was cut off.
+void InstallationRun::readOlderInsertions()
+{
     for (const TUtils::CharString& line : olderLog_[ActionKind::modifyFile]) {
         const std::string source(line.view().substr(line.view().rfind('\t') + 1));
         FileBytes groups;

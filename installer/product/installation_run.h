@@ -36,6 +36,7 @@ class InstallationRun
     bool openBackup();
     void readOlderLog();
     void placeLog();
+    void readOlderInsertions();
     void readOlderBackup();
 
     void installFiles();
@@ -60,6 +61,8 @@ class InstallationRun
     bool runAdditionalInstallations();
     template <typename Change>
     void forEachChange(const char* element, Change change);
+    template <typename Change>
+    bool makeLogged(const char* kind, const std::string& record, Change change);
     bool isTrue(const char* condition, bool otherwise);
     bool isInEnvironment(const char* name, const std::string& text, EnvironmentAction action) const;
     std::string expand(const char* text);

@@ -102,6 +102,16 @@ void InstallationRun::forEachChange(const char* element, Change change)
     }
 }
 
+// The log names a change before it is made. So it can be taken back when the installation is cut off.
+template <typename Change>
+bool InstallationRun::makeLogged(const char* kind, const std::string& record, Change change)
+{
+    if (actions_.addRecord(kind, record)) return false;
+    if (change()) return true;
+    actions_.takeLastBack();
+    return false;
+}
+
 // True when an earlier installation has added the text, and it is still there.
 bool InstallationRun::isInEnvironment(const char* name, const std::string& text,
                                       EnvironmentAction action) const
@@ -121,6 +131,7 @@ bool InstallationRun::isInEnvironment(const char* name, const std::string& text,
 bool InstallationRun::updateEnvironment()
 {
     constexpr NamedValue actions[] = {{"Replace", 1}, {"Append", 2}, {"Insert", 3}, {"Remove", 4}};
+    const ChangeLock lock;
     platform::registry_transaction transaction;
     bool done = true;
     int changed = 0, logged = 0;
@@ -131,7 +142,6 @@ bool InstallationRun::updateEnvironment()
         const bool isPath = isTrue(child.get("IsPath"), false),
                    expandable = isTrue(child.get("Expandable"), false);
         std::string value = expand(child.text());
-    const ChangeLock lock;
         if (isPath) value = withSingleSeparators(value);
         if (isInEnvironment(name, value, action)) {
             ++changed;
@@ -182,15 +192,13 @@ bool InstallationRun::updateIniFiles()
         std::string value = expand(child.text());
         if (isPath) value = withSingleSeparators(value);
         const std::string file = absolutePath(expand(fileName));
-        TUtils::StringBuilder undo;
-        bool isChanged = product_.system.changeIniFile(file.c_str(), expand(child.get("Section")).c_str(),
-                                                       expand(child.get("Key")).c_str(), value.c_str(), &undo,
-                                                       &ui_, isPath, expand(child.get("BeforeKey")).c_str());
-        if (isChanged && actions_.addRecord("INI", undo.view())) {
-            product_.system.undoIniChange(undo.c_str(), nullptr);
-            isChanged = false;
-        }
-        if (isChanged) return true;
+        bool isLogged = false;
+        const auto log = [&](const std::string& undo) { return isLogged = !actions_.addRecord("INI", undo); };
+        if (product_.system.changeIniFile(file.c_str(), expand(child.get("Section")).c_str(),
+                                          expand(child.get("Key")).c_str(), value.c_str(), log, &ui_, isPath,
+                                          expand(child.get("BeforeKey")).c_str()))
+            return true;
+        if (isLogged) actions_.takeLastBack();
         PConsole::print(log_, "ERROR: Updating INI: \"%s\"", file.c_str());
         if (child.get("IgnoreErrors")) return true;
         done = false;
@@ -216,14 +224,15 @@ bool InstallationRun::modifyFiles()
             std::ranges::any_of(older, [&](const auto& line) { return line.view().ends_with(record); });
         if (isLogged) removeInsertedLines(path, olderInsertions_[source]);
 
-        TUtils::StringBuilder undo;
-        bool isChanged = product_.system.modifyFileAddAfter(path.c_str(), source.c_str(), &undo, &ui_);
         // Taken back twice, it would cost the file's owner lines that are the same.
-        if (!(isLogged && isChanged) && actions_.addRecord("MODIFYFILE", undo.view()) && isChanged) {
-            product_.system.undoFileModification(undo.c_str(), nullptr);
-            isChanged = false;
+        const auto change = [&] {
+            return product_.system.modifyFileAddAfter(path.c_str(), source.c_str(), &ui_);
+        };
+        const bool isChanged = isLogged ? change() : makeLogged("MODIFYFILE", record, change);
+        if (!isChanged) {
+            actions_.addRecord("MODIFYFILE", "").release();
+            PConsole::print(log_, "ERROR: Modifying files: \"%s\"", path.c_str());
         }
-        if (!isChanged) PConsole::print(log_, "ERROR: Modifying files: \"%s\"", path.c_str());
         done = done && isChanged;
         return true;
     });
@@ -272,19 +281,17 @@ bool InstallationRun::createShortcuts()
         });
         // Another one of this name is somebody else's, and comes back with the old files.
         const bool isReplaced = !isLogged && platform::examine(path) && !finalBackupPath_.empty();
-        TUtils::StringBuilder undo;
-        bool isCreated =
-            !(isReplaced && backup_.addFile(path.c_str(), nullptr)) &&
-            product_.system.createShortcut({type, path.c_str(), target.c_str(), description.c_str(),
-                                            arguments.c_str(), start.c_str(), icon.c_str(), elevate},
-                                           &undo, &ui_);
-        if (isCreated) noteInstalled(path);
-        const std::string record = isReplaced ? "OVER\t" + path : std::string(undo.view());
-        if (isCreated && !isLogged && actions_.addRecord("SHORTCUT", record)) {
-            product_.system.undoShortcut(record.c_str(), nullptr);
-            isCreated = false;
+        const auto create = [&] {
+            return !(isReplaced && backup_.addFile(path.c_str(), nullptr)) &&
+                   product_.system.createShortcut({type, path.c_str(), target.c_str(), description.c_str(),
+                                                   arguments.c_str(), start.c_str(), icon.c_str(), elevate},
+                                                  &ui_);
+        };
+        const std::string record = (isReplaced ? "OVER\t" : "CREATE\t") + path;
+        if (isLogged ? create() : makeLogged("SHORTCUT", record, create)) {
+            noteInstalled(path);
+            return true;
         }
-        if (isCreated) return true;
         PConsole::print(log_, "ERROR: Creating shortcut: \"%s\" to \"%s\" and args\"%s\"", path.c_str(),
                         target.c_str(), arguments.c_str());
         done = false;

@@ -6,6 +6,7 @@
 #include "utility/grow_array.h"
 #include "utility/string_builder.h"
 
+#include <functional>
 #include <string>
 
 class OperationUI;
@@ -73,11 +74,13 @@ class SystemOperations
                                    TUtils::StringBuilder* undo, OperationUI* ui, int flags);
     bool undoEnvironmentChange(const char* undo, OperationUI* ui);
     bool broadcastEnvironmentChange();
-    // A new key goes before `beforeKey`, if that is given.
+    // A new key goes before `beforeKey`, if that is given. `log` gets the undo record before the change is
+    // made, and prevents it with false.
     bool changeIniFile(const char* file, const char* section, const char* key, const char* value,
-                       TUtils::StringBuilder* undo, OperationUI* ui, bool isPath, const char* beforeKey);
+                       const std::function<bool(const std::string& undo)>& log, OperationUI* ui, bool isPath,
+                       const char* beforeKey);
     bool undoIniChange(const char* undo, OperationUI* ui);
-    bool createShortcut(const Shortcut& shortcut, TUtils::StringBuilder* undo, OperationUI* ui);
+    bool createShortcut(const Shortcut& shortcut, OperationUI* ui); // its record: CREATE and its path
     bool undoShortcut(const char* undo, OperationUI* ui);
     FirewallResult addFirewallApplication(const char* program, const char* name);
     FirewallResult removeFirewallApplication(const char* program);
@@ -85,9 +88,8 @@ class SystemOperations
     FirewallResult addFirewallPort(const FirewallPort& port, TUtils::StringBuilder* undo);
     FirewallResult removeFirewallPort(const char* undo);
     bool undoFirewallEntry(const char* undo, OperationUI* ui);
-    // False only for a failure, not for a place that isn't there.
-    bool modifyFileAddAfter(const char* target, const char* source, TUtils::StringBuilder* undo,
-                            OperationUI* ui);
+    // False only for a failure, not for a place that isn't there. Its record: ADDAFTER and both paths.
+    bool modifyFileAddAfter(const char* target, const char* source, OperationUI* ui);
     bool undoFileModification(const char* undo, OperationUI* ui);
 
   private:
