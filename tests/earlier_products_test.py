@@ -143,6 +143,22 @@ class EarlierProducts(ProductTest):
         self.assertEqual((self.left(), (self.target / "a.conf").read_text()), (["a.conf"], "the user's"))
         self.assertNotIn("Uninstall\\P", self.registry())
 
+    def test_failed_installation_gives_the_registry_back(self):
+        place = "Place='HKEY_LOCAL_MACHINE' Path='Software/S"
+        other = self.pack("", {}, changes=f"""<Environment><Replace VarName='OTHERS'>1</Replace></Environment>
+          <AdditionalInstall><Registry><AddValue {place}' Value='A'>old</AddValue><AddValue {place}' Value='B'>old</AddValue>
+            <AddValue {place}/K' Value='C'>old</AddValue></Registry></AdditionalInstall>""")
+        self.assertEqual(self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/other", installer=other).stdout, success)
+        script = self.folder / "registry/zantor-installer.sh"
+        before = self.registry(), script.read_text()
+        packed = self.pack("", {}, name="Q", after="<RevertInstallation Special='AutoNext'/>", changes=f"""
+          <Environment><Remove VarName='OTHERS'>1</Remove></Environment>
+          <AdditionalInstall><Registry><AddValue {place}' Value='A'>new</AddValue><RemoveValue {place}' Value='B'/>
+            <RemoveKey {place}/K'/></Registry></AdditionalInstall>
+          <IniFiles><Add FileName='{self.target}/none/x.ini' Section='S' Key='K'>1</Add></IniFiles>""")
+        self.assertNotEqual(self.install(packed).returncode, 0)
+        self.assertEqual((self.registry(), script.read_text()), before)
+
     def test_products_of_others_go_first(self):
         old = self.pack("<FN Dest='[DIR]'>old</FN>", {"old": "1"}, name="Old P",
                         after="<RegisterApplication Special='AutoNext'/>", changes=f"""

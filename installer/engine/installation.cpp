@@ -86,6 +86,9 @@ int Installation::revertInstallation(InstallerUI& ui)
         }
         product.log = {};
     }
+    const SavedRegistry& registry = product.records.registry;
+    if (!registry.isEmpty() && !(registry.restore() && product.system.broadcastEnvironmentChange()))
+        result = -1;
     std::string name, log;
     const bool hasName = product.description.getProductFullname(name) == 0;
     const bool isEntryLeft = hasName && product.system.getApplicationInstallLog(name.c_str(), log) &&

@@ -44,35 +44,24 @@ void saveFolders(const ParsedActionLog& log, SavedProduct& saved)
     }
 }
 
-void saveValue(const platform::registry_key& key, std::string_view name, SavedProduct& saved)
-{
-    platform::registry_value value;
-    if (platform::read_registry_value(key, name, value) == 0)
-        saved.values.push_back({key, std::string(name), std::move(value)});
-}
-
 void saveRegistry(const ParsedActionLog& log, bool machineWide, SavedProduct& saved)
 {
     for (const TUtils::CharString& line : log[ActionKind::env]) {
         const auto fields = fieldsOf(line.view());
-        if (fields.size() > 2) saveValue(environmentKey(machineWide), fields[2], saved);
+        if (fields.size() > 2) saved.registry.addValue(environmentKey(machineWide), fields[2]);
         saved.changesEnvironment = true;
     }
     for (const TUtils::CharString& line : log[ActionKind::regKey]) {
         const auto fields = fieldsOf(line.view());
         const auto key = fields.size() > 3 ? registryKeyOf(fields[2], fields[3]) : std::nullopt;
-        if (key && platform::find_registry_key(*key) == 0) saved.keys.push_back(*key);
+        if (key) saved.registry.addKey(*key);
     }
     for (const TUtils::CharString& line : log[ActionKind::regVal]) {
         const auto fields = fieldsOf(line.view());
         const auto key = fields.size() > 2 ? registryKeyOf(fields[1], fields[2]) : std::nullopt;
-        if (key) saveValue(*key, fields.size() > 3 ? fields[3] : "", saved);
+        if (key) saved.registry.addValue(*key, fields.size() > 3 ? fields[3] : "");
     }
-    const platform::registry_key entry = uninstallEntryKey(machineWide, saved.name);
-    std::vector<std::string> names;
-    platform::list_registry_values(entry, names);
-    for (const std::string& name : names)
-        saveValue(entry, name, saved);
+    saved.registry.addKey(uninstallEntryKey(machineWide, saved.name));
 }
 
 enum class Fate { deleted, changed };
@@ -100,18 +89,6 @@ std::string reasonOf(const TUtils::ErrorCode& error)
     for (const TUtils::ErrorRecord* record = error.newest(); record; record = record->cause.get())
         text += std::string(": ") + record->message;
     return text;
-}
-
-bool restoreRegistry(const SavedProduct& saved)
-{
-    platform::registry_transaction transaction;
-    bool done = true;
-    for (const platform::registry_key& key : saved.keys)
-        done = platform::create_registry_key(key) == 0 && done;
-    for (const SavedProduct::Value& value : saved.values)
-        done = platform::create_registry_key(value.key) == 0 &&
-               platform::set_registry_value(value.key, value.name, value.value) == 0 && done;
-    return transaction.commit() == 0 && done;
 }
 
 } // namespace
@@ -226,7 +203,7 @@ bool EarlierProducts::unpackBackup(InstallerUI* ui, const SavedProduct& saved)
                             error.toString().c_str());
         done = !error && done;
     }
-    done = restoreRegistry(saved) && done;
+    done = saved.registry.restore() && done;
     if (saved.changesEnvironment) done = product_.system.broadcastEnvironmentChange() && done;
     for (const std::string& line : saved.firewallPorts) {
         const auto fields = fieldsOf(line); // FIREWALL, PORT, the port, its protocols, its name

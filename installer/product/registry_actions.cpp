@@ -9,6 +9,7 @@
 #include "platform/replace_file.h"
 #include "platform/system.h"
 
+#include <algorithm>
 #include <cerrno>
 
 // Registry values and keys that a product sets or removes.
@@ -42,6 +43,19 @@ int commitRegistryActions(Product& product, platform::registry_transaction& tran
     return error;
 }
 
+// For a way back, since the log doesn't name them.
+void saveOldValues(SavedRegistry& saved, const DescriptionElement& change, const std::string& place,
+                   const std::string& path, const std::string& name)
+{
+    auto key = registryKeyOf(place, path);
+    if (key && !change.is("RemoveKey")) saved.addValue(*key, name);
+    if (!key || !change.is("RemoveKey")) return;
+    for (int count = change.number("KeyCount", 1); count > 0 && !key->path.empty(); --count) {
+        saved.addKey(*key);
+        key->path.resize(std::min(key->path.rfind('\\'), key->path.size()));
+    }
+}
+
 // All of an element's changes are made together, after the log has named them.
 bool performRegistryActions(Product& product, InstallerUI* ui, const DescriptionElement& element)
 {
@@ -49,6 +63,7 @@ bool performRegistryActions(Product& product, InstallerUI* ui, const Description
     const auto isTrue = [&](const char* condition, bool otherwise) {
         return condition ? product.description.variables.evaluateCondition(condition) != 0 : otherwise;
     };
+    const ChangeLock lock;
     platform::registry_transaction transaction;
     std::vector<std::string> lines;
     for (const DescriptionElement& child : element.children()) {
@@ -62,8 +77,8 @@ bool performRegistryActions(Product& product, InstallerUI* ui, const Description
         const std::string place = child.get("Place"), path = textOf(child.get("Path"));
         const std::string name = textOf(child.get("Value"));
         const bool isLogged = isTrue(child.get("ActionLog"), true);
+        saveOldValues(product.records.registry, child, place, path, name);
         int created = 0;
-    const ChangeLock lock;
         bool done = true;
         if (child.is("AddValue")) {
             if (!*child.text()) {

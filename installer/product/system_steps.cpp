@@ -149,6 +149,8 @@ bool InstallationRun::updateEnvironment()
         }
         const int logKinds = FileList::logFlagsOf(child.get("Log"));
         const bool isLogged = (logKinds & logUninstall) && action != EnvironmentAction::remove;
+        if (!isLogged)
+            product_.records.registry.addValue(environmentKey(product_.settings.machineWide), name);
         TUtils::StringBuilder undo;
         const int flags = (isPath ? 1 : 0) | (expandable ? 2 : 0);
         bool isChanged =
