@@ -71,7 +71,7 @@ class Installation(ProductTest):
         self.assertEqual(self.session(*names, LD_LIBRARY_PATH="/m", XDG_DATA_DIRS="/p/share:/m", HOST="/m"),
                          ["/m:/p/lib", "/p/share:/m", path, "/p"])
         self.assertEqual(self.uninstall(), removed)
-        self.assertNotIn("/p", (self.folder / "registry/machine.registry").read_text())
+        self.assertFalse((self.folder / "registry/machine.registry").exists())
 
     def test_products_installed_at_the_same_time(self):
         conf, ini = self.target / "host.conf", self.target / "app.ini"
@@ -96,7 +96,7 @@ class Installation(ProductTest):
         self.assertEqual((self.folder / "registry/ZantorGroup/zantor_installs_cleanup.log").read_text().count("cache"), 8)
         together(lambda i: [self.target / str(i) / "installer", "-auto", f"-uninstall={self.target}/{i}/install.log", f"-uninstallApp=P{i}"])
         self.assertEqual((conf.read_text(), ini.exists() and "=1" in ini.read_text()), ("a\n", False))
-        self.assertNotIn("/p", (self.folder / "registry/machine.registry").read_text())
+        self.assertFalse((self.folder / "registry/machine.registry").exists())
 
     def test_ini_values_return(self):
         ini = self.target / "app.ini"
@@ -353,6 +353,18 @@ class Installation(ProductTest):
         os.truncate(log, log.stat().st_size - 5)
         self.assertEqual(self.uninstall(), removed_with_errors)
         self.assertTrue(log.exists())
+
+    def test_uninstalling_on_a_full_disk(self):
+        ini = self.target / "app.ini"
+        packed = self.pack("<FN Dest='[DIR]'>a</FN>", {"a": "1" * 10000}, changes=f"""<IniFiles>
+          <Add FileName='{ini}' Section='S' Key='K'>1</Add></IniFiles>""")
+        done = self.run_program(*(self.as_root or ["unshare"]), "--mount", "sh", "-c", f"""
+          mount -t tmpfs -o size=40m none {self.target} && mkdir {self.target}/tmp && printf '[S]\\nA=1\\n' >{ini} || exit
+          {packed} -auto -VARIABLE_DIR={self.place}
+          head -c 50m /dev/zero >{self.target}/full 2>/dev/null
+          {self.place}/installer -auto -uninstall={self.place}/install.log -uninstallApp=P
+          cat {ini}; ls {self.target}/* -d""", TMPDIR=f"{self.target}/tmp")
+        self.assertEqual(done.stdout, f"{success}{removed}[S]\nA=1\n{ini}\n{self.target}/full\n{self.target}/tmp\n")
 
     def test_backup_that_fails_leaves_the_old_file(self):
         packed = self.pack(f"<FN Dest='{self.target}' BackupExisting='1'>big</FN>", {"big": "new"})

@@ -79,22 +79,24 @@ int startCopy(RunContext& run, std::vector<std::string> words, const std::string
     return error;
 }
 
+// A disk that is full has no room for a copy. Then the file itself has to do.
+std::string copyOrItself(const std::string& path, const char* extension)
+{
+    const CharString copy = copyForUninstaller(path.c_str(), extension);
+    return copy.isNull() ? path : std::string(copy.view());
+}
+
 ErrorCode startUninstaller(RunContext& run)
 {
-    const char* log = run.arguments.log->c_str();
-    const CharString logCopy = copyForUninstaller(log, ".log");
-    if (logCopy.isNull())
-        return ErrorCode::make(here, -2, "Unable to copy uninstaller log file (%s -> %s).", log,
+    const std::string log = platform::absolute_path(run.arguments.log->view());
+    if (!platform::examine(log) || !platform::examine(TUtils::getTempPath()))
+        return ErrorCode::make(here, -2, "Unable to copy uninstaller log file (%s -> %s).", log.c_str(),
                                TUtils::getTempPath());
     char program[1560];
     if (!TUtils::getModuleFileName(program, sizeof program))
         return ErrorCode::make(here, -3, "Unable to obtain module file name!");
-    const CharString programCopy = copyForUninstaller(program, ".dll");
-    if (programCopy.isNull() || platform::make_executable(programCopy.view()) != 0) {
-        removeUninstallerCopy(logCopy.c_str());
-        return ErrorCode::make(here, -4, "Unable to copy installer executable (%s -> %s).", program,
-                               TUtils::getTempPath());
-    }
+    const std::string logCopy = copyOrItself(log, ".log"), programCopy = copyOrItself(program, ".dll");
+    if (programCopy != program) platform::make_executable(programCopy);
     const auto words = wordsForCopy(run.arguments, programCopy.c_str(), logCopy.c_str());
     PConsole::print(&run.log, "Calling uninstaller process. Command line: %s", commandLine(words).c_str());
     run.log.close().release();

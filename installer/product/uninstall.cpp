@@ -29,6 +29,7 @@ class UninstallationRun
   private:
     void undoAll();
     void keepUninstallerToTheEnd();
+    void makeRoom();
     void restoreBackup();
     void undoLines(ActionKind kind);
     void undo(ActionKind kind, const char* rest);
@@ -53,6 +54,7 @@ class UninstallationRun
     bool keepsBackup_ = false; // somebody's old file is only there
     bool failed_ = false;
     int handled_ = 0;
+    int neededFiles_ = 0; // the first lines of files
 };
 
 void UninstallationRun::fail(const std::string& text)
@@ -74,8 +76,9 @@ void UninstallationRun::undoAll()
     std::string log;
     if (product_.description.getInstallLogFile(log) == 0) addUnfinishedLog(log, actions_, log_);
     if (actions_.isCut) fail("The installation's log is damaged. Some files of the product may be left.");
-    restoreBackup();
     keepUninstallerToTheEnd();
+    makeRoom();
+    restoreBackup();
     for (const ActionKind kind :
          {ActionKind::regVal, ActionKind::regKey, ActionKind::firewall, ActionKind::shortcut,
           ActionKind::modifyFile, ActionKind::ini, ActionKind::env, ActionKind::file})
@@ -87,17 +90,40 @@ void UninstallationRun::undoAll()
     ui_.appendLogText(nullptr, true);
 }
 
-// With these an uninstallation that was cut off can be repeated.
+// With the first two an uninstallation that was cut off can be repeated. The others tell which lines a
+// product has added.
 void UninstallationRun::keepUninstallerToTheEnd()
 {
     std::string program;
     product_.description.getUninstallCmd(program);
     const auto isNeeded = [&](const TUtils::CharString& line) {
         const std::string_view path = line.view().substr(line.view().rfind('\t') + 1);
-        return path == actions_.descriptionPath.view() || path == program;
+        const auto names = [&](const TUtils::CharString& change) { return change.view().ends_with(path); };
+        return path == actions_.descriptionPath.view() || path == program ||
+               std::ranges::any_of(actions_[ActionKind::modifyFile], names);
     };
     TUtils::CharStringArray& files = actions_[ActionKind::file];
-    std::stable_partition(files.begin(), files.end(), isNeeded); // the last line is undone first
+    const auto others = std::stable_partition(files.begin(), files.end(), isNeeded);
+    neededFiles_ = static_cast<int>(others - files.begin()); // the last line is undone first
+}
+
+// A full disk takes no changes, and no old files, before some of the product's have gone. What the backup has
+// comes back from there.
+void UninstallationRun::makeRoom()
+{
+    constexpr std::int64_t enough = 1 << 20;
+    const auto isFull = [&] {
+        const auto disk = platform::examine_volume(actions_.descriptionPath.view());
+        return disk && disk->free < enough;
+    };
+    TUtils::CharStringArray& files = actions_[ActionKind::file];
+    for (int i = files.length() - 1; i >= neededFiles_ && isFull(); --i) {
+        const std::string_view line = files[i].view();
+        constexpr std::string_view created = "FILE\tCREATE\t";
+        if (!line.starts_with(created)) continue;
+        removeFile(std::string(line.substr(created.size())));
+        files.removeAt(i);
+    }
 }
 
 int UninstallationRun::run()
