@@ -332,6 +332,25 @@ class Installation(ProductTest):
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual({path: path.read_bytes() for path in self.target.rglob("*") if path.is_file()}, before)
 
+    def test_folder_that_was_deleted_by_hand(self):
+        conf, ini, menu = self.target / "host.conf", self.target / "app.ini", self.target / "menu"
+        conf.write_text("a\n")
+        ini.write_text("[S]\nA=1\n")
+        menu.mkdir()
+        before = self.left()
+        packed = self.pack(f"<FN Dest='[DIR]'>lines</FN><FN Dest='{self.target}' BackupExisting='1'>out</FN>",
+                           {"lines": "1\na\n1\nb\n", "out": "1"}, after="<RegisterApplication Special='AutoNext'/>", changes=f"""
+          <Environment><Append VarName='PATH'>/p</Append><Insert VarName='LIST'>/p</Insert><Replace VarName='NOTE'>1</Replace></Environment>
+          <IniFiles><Add FileName='{ini}' Section='S' Key='B'>1</Add></IniFiles>
+          <ModifyFiles><File Path='{conf}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>
+          <Shortcuts><Add Type='File' Dest='{menu}' Target='/bin/echo'>P.desktop</Add></Shortcuts>""")
+        self.assertEqual(self.install(packed).stdout, success)
+        subprocess.run(["rm", "-r", self.place.parent], check=True)
+        self.assertEqual(self.install(packed).stdout, success)
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual((conf.read_text(), ini.read_text(), self.left()), ("a\n", "[S]\nA=1\n", before))
+        self.assertFalse((self.folder / "registry/zantor-installer.sh").exists())
+
     def test_damaged_backup(self):
         names = [f"f{i}" for i in range(20)]
         packed = self.pack("".join(f"<FN Dest='{self.target}' BackupExisting='1'>{name}</FN>" for name in names),

@@ -261,7 +261,8 @@ ErrorCode InstallationRun::replace(File& file)
     }
     const bool isLogged = (record.logKinds & logUninstall) != 0;
     if (isLogged) {
-        const char* kind = record.backupExisting ? "OVER" : "CREATE";
+        const bool isLost = isLogLost_ && file.existed && !file.differs; // see lost_changes.cpp
+        const char* kind = record.backupExisting && !isLost ? "OVER" : "CREATE";
         if (auto error = actions_.add({"FILE", kind, file.path})) return error;
     }
     if (file.differs) {

@@ -45,6 +45,7 @@ bool InstallationRun::openRecords()
     actions_.printLine(breaksActionLog(description) ? "" : description.c_str());
     actions_.printLine(breaksActionLog(finalBackupPath_) ? "" : finalBackupPath_.c_str());
     writeActionLogVariables(product_, actions_);
+    isLogLost_ = findLostLog();
     readOlderLog();
     if (!openBackup()) {
         actions_.close().release();

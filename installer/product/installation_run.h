@@ -37,6 +37,7 @@ class InstallationRun
     void readOlderLog();
     void placeLog();
     void readOlderInsertions();
+    bool findLostLog();
     void readOlderBackup();
 
     void installFiles();
@@ -67,6 +68,13 @@ class InstallationRun
     bool isInEnvironment(const char* name, const std::string& text, EnvironmentAction action) const;
     std::string expand(const char* text);
 
+    // Where the log of an earlier installation was lost: what stands there exactly as this run would write it
+    // is the product's, and goes before it is made anew. lost_changes.cpp
+    void removeLostVariable(const char* name, const std::string& text, EnvironmentAction action);
+    void removeLostIniValue(const std::string& file, const std::string& section, const std::string& key,
+                            const std::string& value);
+    void removeLostLines(const std::string& path, const std::string& source);
+
     void keepOlderFiles();
     void keepOlderRecords();
     void publish();
@@ -87,6 +95,7 @@ class InstallationRun
     std::string actionsPath_, backupPath_; // until they are published
     std::string finalBackupPath_;
     platform::file backupLock_;                          // held while the backup isn't published
+    bool isLogLost_ = false;                             // somebody has deleted the product's folder
     std::set<std::string> logged_;                       // files in the new log
     ParsedActionLog olderLog_;                           // of an earlier installation that is still there
     std::map<std::string, std::string> olderInsertions_; // by files that new ones may replace

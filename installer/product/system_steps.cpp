@@ -147,6 +147,7 @@ bool InstallationRun::updateEnvironment()
             ++changed;
             return true;
         }
+        removeLostVariable(name, value, action);
         const int logKinds = FileList::logFlagsOf(child.get("Log"));
         const bool isLogged = (logKinds & logUninstall) && action != EnvironmentAction::remove;
         if (!isLogged)
@@ -194,11 +195,12 @@ bool InstallationRun::updateIniFiles()
         std::string value = expand(child.text());
         if (isPath) value = withSingleSeparators(value);
         const std::string file = absolutePath(expand(fileName));
+        const std::string section = expand(child.get("Section")), key = expand(child.get("Key"));
+        removeLostIniValue(file, section, key, value);
         bool isLogged = false;
         const auto log = [&](const std::string& undo) { return isLogged = !actions_.addRecord("INI", undo); };
-        if (product_.system.changeIniFile(file.c_str(), expand(child.get("Section")).c_str(),
-                                          expand(child.get("Key")).c_str(), value.c_str(), log, &ui_, isPath,
-                                          expand(child.get("BeforeKey")).c_str()))
+        if (product_.system.changeIniFile(file.c_str(), section.c_str(), key.c_str(), value.c_str(), log,
+                                          &ui_, isPath, expand(child.get("BeforeKey")).c_str()))
             return true;
         if (isLogged) actions_.takeLastBack();
         PConsole::print(log_, "ERROR: Updating INI: \"%s\"", file.c_str());
@@ -225,6 +227,7 @@ bool InstallationRun::modifyFiles()
         const bool isLogged =
             std::ranges::any_of(older, [&](const auto& line) { return line.view().ends_with(record); });
         if (isLogged) removeInsertedLines(path, olderInsertions_[source]);
+        removeLostLines(path, source);
 
         // Taken back twice, it would cost the file's owner lines that are the same.
         const auto change = [&] {
@@ -290,8 +293,11 @@ bool InstallationRun::createShortcuts()
                                                   &ui_);
         };
         const std::string record = (isReplaced ? "OVER\t" : "CREATE\t") + path;
+        const auto old = sumOfFile(path.c_str());
         if (isLogged ? create() : makeLogged("SHORTCUT", record, create)) {
             noteInstalled(path);
+            if (isLogLost_ && isReplaced && old == sumOfFile(path.c_str()))
+                actions_.addRecord("SHORTCUT", "CREATE\t" + path).release(); // see lost_changes.cpp
             return true;
         }
         PConsole::print(log_, "ERROR: Creating shortcut: \"%s\" to \"%s\" and args\"%s\"", path.c_str(),
