@@ -17,6 +17,10 @@ int set_access(std::string_view path, const file_access& access); // the owner a
 // True for a program that may run as our user: nobody else can change the file or a folder that it lies in.
 bool is_safe_from_others(std::string_view path);
 
+// From now on everybody may read new files and look into new folders that aren't made private, however
+// careful the user's own settings are; so do programs that are started. For the time before threads start.
+void share_new_files();
+
 // Puts all that was written to the disk of this file or folder on it: for thousands of files this takes less
 // time than file::sync() for each.
 int sync_volume(std::string_view path);

@@ -40,6 +40,11 @@ bool is_safe_from_others(std::string_view path)
     }
 }
 
+void share_new_files()
+{
+    umask(umask(0) & 022);
+}
+
 int sync_volume(std::string_view path)
 {
     const int descriptor = open(native_path(path).c_str(), O_RDONLY | O_CLOEXEC);
