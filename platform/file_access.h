@@ -14,6 +14,7 @@ struct file_access {
 };
 std::optional<file_access> examine_access(std::string_view path);
 int set_access(std::string_view path, const file_access& access); // the owner as far as we may
+int set_mode(std::string_view path, std::uint32_t mode);          // the owner stays
 // True for a program that may run as our user: nobody else can change the file or a folder that it lies in.
 bool is_safe_from_others(std::string_view path);
 

@@ -7,6 +7,7 @@
 #include "installer/product/open_product.h"
 #include "installer/system/errors.h"
 #include "installer/system/material_library_folder.h"
+#include "platform/caller.h"
 #include "platform/file.h"
 #include "utility/files.h"
 #include "utility/path.h"
@@ -81,7 +82,10 @@ int Installer::writeConfigFile(const char* path)
     // Some answers are secrets, and in a folder of others a link of this name could lead anywhere.
     const TUtils::CharString written = TUtils::randomName(path, ".tmp");
     if (written.isNull()) return -1;
-    if (tree.WriteFile(written.c_str()) == 0 && platform::rename_file(written.view(), path) == 0) return 0;
+    if (tree.WriteFile(written.c_str()) == 0 && platform::rename_file(written.view(), path) == 0) {
+        platform::give_to_caller(path); // who has given them
+        return 0;
+    }
     platform::remove_file(written.view());
     return 1;
 }

@@ -1,4 +1,5 @@
 #include "installer/front/common_main.h"
+#include "platform/caller.h"
 #include "platform/file_access.h"
 #include "platform/system.h"
 #include "utility/cpu_features.h"
@@ -8,6 +9,7 @@
 int main(int count, char** words)
 {
     platform::prepare_process();
+    platform::serve_caller();
     platform::share_new_files();
     char message[1024];
     if (const int result = TUtils::checkCpuFeatures(message, sizeof message)) {

@@ -3,7 +3,6 @@
 #include "installer/description/trigger_reader.h"
 #include "installer/product/other_descriptions.h"
 #include "installer/system/registry_values.h"
-#include "platform/environment.h"
 #include "utility/files.h"
 #include "utility/path.h"
 #include "utility/same_text.h"
@@ -325,8 +324,7 @@ void DefaultValuesReader::findFile(Variable& variable)
 
 void DefaultValuesReader::readEnvironment(Variable& variable)
 {
-    const std::string value =
-        platform::get_environment(variable.text).value_or(variable.usual ? variable.usual : "");
+    const std::string value = usersEnvironment(variable.text).value_or(variable.usual ? variable.usual : "");
     storeAnyway(variable, value.c_str(), nullptr, variable.usual);
 }
 

@@ -2,6 +2,7 @@
 
 #include "installer/payload/installer_files.h"
 #include "installer/system/errors.h"
+#include "platform/caller.h"
 #include "platform/file_access.h"
 #include "platform/staged_file.h"
 #include "utility/files.h"
@@ -37,11 +38,8 @@ std::string extractAlias(Product& product, const char* alias, const char* folder
     int error = file.open(path, (mode & 077) == 0);
     if (error == 0) error = file.write(text.data(), static_cast<std::int64_t>(text.size()));
     if (error == 0) error = file.commit(true);
-    auto access = platform::examine_access(path);
-    if (error == 0 && access) {
-        access->mode = mode & 07777;
-        error = platform::set_access(path, *access);
-    }
+    platform::give_to_caller(path);
+    if (error == 0) error = platform::set_mode(path, mode & 07777);
     if (error != 0) throw InstallerError("ERROR: Could not create file (%s)!", path.c_str());
     return path;
 }

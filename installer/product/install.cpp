@@ -234,7 +234,10 @@ void InstallationRun::unpack(File& file) const
     if (!file.differs) return;
     if (file.existed || olderRecords_.contains(file.path)) file.content = sumOf(text);
     file.replacement = std::make_unique<platform::staged_file>();
-    int error = file.replacement->open(file.path);
+    // Root acts on the description when the product goes. So it is root's, in a caller's home, too.
+    const bool isDescription = file.path == descriptionPath_;
+    int error = file.replacement->open(file.path, isDescription);
+    if (error == 0 && isDescription) error = platform::set_mode(file.replacement->temporary_path(), 0644);
     if (error == 0) error = file.replacement->write(text.data(), static_cast<std::int64_t>(text.size()));
     file.error = systemError(error);
 }

@@ -37,12 +37,11 @@ bool InstallationRun::openRecords()
         fail("ERROR: Obtaining temp filename for install temp log!");
         return false;
     }
-    std::string description;
-    product_.description.getUninstallXmlFile(description);
+    product_.description.getUninstallXmlFile(descriptionPath_);
     product_.description.getInstallBackupFile(finalBackupPath_);
-    for (std::string* path : {&description, &finalBackupPath_}) // the uninstaller runs in another folder
+    for (std::string* path : {&descriptionPath_, &finalBackupPath_}) // the uninstaller runs in another folder
         if (!path->empty() && !TUtils::isAbsolutePath(path->c_str())) *path = platform::absolute_path(*path);
-    actions_.printLine(breaksActionLog(description) ? "" : description.c_str());
+    actions_.printLine(breaksActionLog(descriptionPath_) ? "" : descriptionPath_.c_str());
     actions_.printLine(breaksActionLog(finalBackupPath_) ? "" : finalBackupPath_.c_str());
     writeActionLogVariables(product_, actions_);
     isLogLost_ = findLostLog();

@@ -93,7 +93,7 @@ class InstallationRun
     ActionLogWriter actions_;
     BackupFile backup_;
     std::string actionsPath_, backupPath_; // until they are published
-    std::string finalBackupPath_;
+    std::string finalBackupPath_, descriptionPath_;
     platform::file backupLock_;                          // held while the backup isn't published
     bool isLogLost_ = false;                             // somebody has deleted the product's folder
     std::set<std::string> logged_;                       // files in the new log

@@ -35,6 +35,11 @@ registry_key uninstallEntryKey(bool machineWide, std::string_view name, bool vie
             std::string(entries) + "\\" + std::string(name), view32};
 }
 
+registry_key findUninstallEntry(bool machineWide, std::string_view name, bool view32)
+{
+    return platform::find_registry_place(uninstallEntryKey(machineWide, name, view32));
+}
+
 std::string actionLogOf(std::string_view uninstallCommand)
 {
     for (const std::string& word : splitArguments(uninstallCommand))
@@ -74,14 +79,14 @@ ErrorCode SystemOperations::registerApplication(const UninstallEntry& entry)
 bool SystemOperations::unregisterApplication(const char* name)
 {
     return name && *name &&
-           platform::delete_registry_key(uninstallEntryKey(settings_.machineWide, name)) == 0;
+           platform::delete_registry_key(findUninstallEntry(settings_.machineWide, name)) == 0;
 }
 
 bool SystemOperations::isApplicationRegistered(const char* name, int flags)
 {
     return name && *name &&
            platform::find_registry_key(
-               uninstallEntryKey(settings_.machineWide, name, (flags & view32) != 0)) == 0;
+               findUninstallEntry(settings_.machineWide, name, (flags & view32) != 0)) == 0;
 }
 
 int SystemOperations::findRegisteredApplications(TUtils::CharStringArray* names, const char* part,
@@ -107,7 +112,7 @@ bool SystemOperations::getUninstallString(const char* name, std::string& text, i
 {
     if (!name || !*name) return false;
     const auto read = [&](bool machineWide) {
-        const registry_key key = uninstallEntryKey(machineWide, name, (flags & view32) != 0);
+        const registry_key key = findUninstallEntry(machineWide, name, (flags & view32) != 0);
         registry_value value;
         if (platform::find_registry_key(key) != 0) return false;
         if (platform::read_registry_value(key, "UninstallString", value) == 0 &&

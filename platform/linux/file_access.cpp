@@ -27,6 +27,11 @@ int set_access(std::string_view path, const file_access& access)
     return chmod(native.c_str(), given ? access.mode : access.mode & 0777) == 0 ? 0 : errno;
 }
 
+int set_mode(std::string_view path, std::uint32_t mode)
+{
+    return chmod(native_path(path).c_str(), mode) == 0 ? 0 : errno;
+}
+
 bool is_safe_from_others(std::string_view path)
 {
     for (std::string part = absolute_path(path);; part.resize(std::max<std::size_t>(part.rfind('/'), 1))) {
