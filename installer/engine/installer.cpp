@@ -129,6 +129,7 @@ int Installer::readXmlAndInit()
             PConsole::print(log(), "%s", error.toString().c_str());
             return -1;
         }
+        findStore(product());
     }
     PConsole::print(log(), "Getting product description");
     if (about().readProductDescription() != 0) return -1;

@@ -44,24 +44,27 @@ void saveFolders(const ParsedActionLog& log, SavedProduct& saved)
     }
 }
 
-void saveRegistry(const ParsedActionLog& log, bool machineWide, SavedProduct& saved)
+void saveRegistry(const ParsedActionLog& log, SavedProduct& saved)
 {
+    const auto saveValue = [&](const platform::registry_key& key, std::string_view name) {
+        saved.registry.addValue(platform::find_registry_place(key, name), name);
+    };
     for (const TUtils::CharString& line : log[ActionKind::env]) {
         const auto fields = fieldsOf(line.view());
-        if (fields.size() > 2) saved.registry.addValue(environmentKey(machineWide), fields[2]);
+        if (fields.size() > 2) saveValue(environmentKey(saved.machineWide), fields[2]);
         saved.changesEnvironment = true;
     }
     for (const TUtils::CharString& line : log[ActionKind::regKey]) {
         const auto fields = fieldsOf(line.view());
         const auto key = fields.size() > 3 ? registryKeyOf(fields[2], fields[3]) : std::nullopt;
-        if (key) saved.registry.addKey(*key);
+        if (key) saved.registry.addKey(platform::find_registry_place(*key));
     }
     for (const TUtils::CharString& line : log[ActionKind::regVal]) {
         const auto fields = fieldsOf(line.view());
         const auto key = fields.size() > 2 ? registryKeyOf(fields[1], fields[2]) : std::nullopt;
-        if (key) saved.registry.addValue(*key, fields.size() > 3 ? fields[3] : "");
+        if (key) saveValue(*key, fields.size() > 3 ? fields[3] : "");
     }
-    saved.registry.addKey(uninstallEntryKey(machineWide, saved.name));
+    saved.registry.addKey(findUninstallEntry(saved.machineWide, saved.name));
 }
 
 enum class Fate { deleted, changed };
@@ -100,7 +103,8 @@ bool EarlierProducts::backupPreviousInstallation(Product& other, InstallerUI& ui
     BackupFile backup;
     if (backup.openForWrite(saved.backupPath.c_str()) != 0) return false;
     saveFolders(other.log, saved);
-    saveRegistry(other.log, other.settings.machineWide, saved);
+    saved.machineWide = other.settings.machineWide;
+    saveRegistry(other.log, saved);
     for (const TUtils::CharString& line : other.log[ActionKind::firewall])
         saved.firewallPorts.emplace_back(line.view());
 
@@ -204,7 +208,7 @@ bool EarlierProducts::unpackBackup(InstallerUI* ui, const SavedProduct& saved)
         done = !error && done;
     }
     done = saved.registry.restore() && done;
-    if (saved.changesEnvironment) done = product_.system.broadcastEnvironmentChange() && done;
+    if (saved.changesEnvironment) done = writeEnvironmentScript(saved.machineWide) == 0 && done;
     for (const std::string& line : saved.firewallPorts) {
         const auto fields = fieldsOf(line); // FIREWALL, PORT, the port, its protocols, its name
         if (fields.size() < 5 || fields[1] != "PORT") continue;

@@ -2,7 +2,9 @@
 
 #include "installer/product/description_defaults.h"
 #include "installer/system/errors.h"
+#include "installer/system/uninstall_entries.h"
 #include "utility/files.h"
+
 #include <algorithm>
 #include <span>
 
@@ -70,6 +72,14 @@ ErrorCode initValuesFromLogWrapper(Product& product)
     return error;
 }
 
+void findStore(Product& product)
+{
+    std::string name, log;
+    product.description.getProductFullname(name);
+    product.description.getInstallLogFile(log);
+    if (isInstalledForUser(name, log)) product.settings.machineWide = false;
+}
+
 void initUninstallFromLog(Product& product, PConsole* console)
 {
     const auto step = [&](const char* text) { PConsole::print(console, "Uninstall: %s", text); };
@@ -89,6 +99,7 @@ void initUninstallFromLog(Product& product, PConsole* console)
     if (product.files.readFileSets() != 0) throw InstallerError("ERROR: Unable to get file sets");
     step("Initializing values from previous log");
     const auto error = initValuesFromLogFile(product);
+    findStore(product);
     if (!error) return;
     PConsole::print(console, "%s", error.toString().c_str());
     step("Initializing default values");

@@ -40,6 +40,17 @@ registry_key findUninstallEntry(bool machineWide, std::string_view name, bool vi
     return platform::find_registry_place(uninstallEntryKey(machineWide, name, view32));
 }
 
+bool isInstalledForUser(std::string_view name, std::string_view log)
+{
+    const auto isIn = [&](bool machineWide) {
+        registry_value value;
+        return platform::read_registry_value(findUninstallEntry(machineWide, name), "UninstallString",
+                                             value) == 0 &&
+               actionLogOf(value.data) == log;
+    };
+    return isIn(false) && !isIn(true);
+}
+
 std::string actionLogOf(std::string_view uninstallCommand)
 {
     for (const std::string& word : splitArguments(uninstallCommand))
