@@ -7,6 +7,7 @@
 #include "platform/staged_file.h"
 
 #include <memory>
+#include <optional>
 #include <unordered_map>
 
 // Writes the product's files. Whatever fails is reported and leaves what was there; the run goes on with the
@@ -58,6 +59,8 @@ class InstallationRun
     bool updateIniFiles();
     bool modifyFiles();
     bool createShortcuts();
+    std::optional<Shortcut> readShortcut(const DescriptionElement& element);
+    bool createShortcut(const Shortcut& shortcut);
     bool updateFirewall();
     bool runAdditionalInstallations();
     template <typename Change>

@@ -244,64 +244,81 @@ bool InstallationRun::modifyFiles()
     return done;
 }
 
+// Nothing for an element that lacks something.
+std::optional<Shortcut> InstallationRun::readShortcut(const DescriptionElement& element)
+{
+    constexpr std::pair<std::string_view, ShortcutType> types[] = {
+        {"Symlink", ShortcutType::symlink},
+        {"File", ShortcutType::file},
+        {"URL", ShortcutType::url},
+        {"Uninstall", ShortcutType::uninstall},
+    };
+    const std::string_view typeName = element.get("Type") ? element.get("Type") : "";
+    const auto* type = std::ranges::find(types, typeName, &std::pair<std::string_view, ShortcutType>::first);
+    if (type == std::end(types) || !element.is("Add") || !element.get("Dest") || !*element.text()) return {};
+    const bool isUninstaller = type->second == ShortcutType::uninstall;
+    if (!element.get("Target") && !isUninstaller) return {};
+
+    const auto expandPath = [&](const char* attribute) {
+        std::string path = expand(element.get(attribute));
+        TUtils::editText(path, TUtils::cleanPath);
+        return path;
+    };
+    std::string folder = absolutePath(expandPath("Dest"));
+    if (!folder.ends_with('/') && !folder.ends_with('\\')) folder += TUtils::separatorOf(folder.c_str());
+    Shortcut shortcut = {.type = type->second,
+                         .path = folder + expand(element.text()),
+                         .target = type->second == ShortcutType::url ? expand(element.get("Target"))
+                                                                     : expandPath("Target"),
+                         .description = expand(element.get("Description")),
+                         .arguments = expand(element.get("Arguments")),
+                         .startFolder = expandPath("StartPath"),
+                         .iconPath = expandPath("IconPath")};
+    if (shortcut.description.empty()) shortcut.description = "Zantor Group installer shortcut";
+    if (isUninstaller && !product_.description.getUninstallCommand(shortcut.target, shortcut.arguments))
+        shortcut.target.clear(); // it can't be created then
+    const TUtils::CharStringArray details = element.list("Details");
+    shortcut.elevate =
+        std::ranges::any_of(details, [](const auto& word) { return word.view() == "ElevateUser"; });
+    return shortcut;
+}
+
+bool InstallationRun::createShortcut(const Shortcut& shortcut)
+{
+    // The log of an earlier installation may name it already.
+    const bool isLogged = std::ranges::any_of(olderLog_[ActionKind::shortcut], [&](const auto& line) {
+        return line.view().ends_with("\t" + shortcut.path);
+    });
+    // Another one of this name is somebody else's, and comes back with the old files.
+    const bool isReplaced = !isLogged && platform::examine(shortcut.path) && !finalBackupPath_.empty();
+    const auto create = [&] {
+        return !(isReplaced && backup_.addFile(shortcut.path.c_str(), nullptr)) &&
+               product_.system.createShortcut(shortcut, &ui_);
+    };
+    const std::string record = (isReplaced ? "OVER\t" : "CREATE\t") + shortcut.path;
+    const auto old = sumOfFile(shortcut.path.c_str());
+    if (!(isLogged ? create() : makeLogged("SHORTCUT", record, create))) return false;
+    noteInstalled(shortcut.path);
+    if (isLogLost_ && isReplaced && old == sumOfFile(shortcut.path.c_str()))
+        actions_.addRecord("SHORTCUT", "CREATE\t" + shortcut.path).release(); // see lost_changes.cpp
+    return true;
+}
+
 bool InstallationRun::createShortcuts()
 {
     bool done = true;
     forEachChange("Shortcuts", [&](const DescriptionElement& child) {
-        const std::string_view typeName = child.get("Type") ? child.get("Type") : "";
-        const auto type = typeName == "Symlink"     ? ShortcutType::symlink
-                          : typeName == "File"      ? ShortcutType::file
-                          : typeName == "URL"       ? ShortcutType::url
-                          : typeName == "Uninstall" ? ShortcutType::uninstall
-                                                    : ShortcutType{};
-        const bool hasTarget = child.get("Target") || type == ShortcutType::uninstall;
-        if (type == ShortcutType{} || !child.is("Add") || !child.get("Dest") || !*child.text() || !hasTarget)
-            return true;
-        const auto expandPath = [&](const char* attribute) {
-            std::string path = expand(child.get(attribute));
-            TUtils::editText(path, TUtils::cleanPath);
-            return path;
-        };
-        std::string folder = absolutePath(expandPath("Dest"));
-        if (!folder.ends_with('/') && !folder.ends_with('\\')) folder += TUtils::separatorOf(folder.c_str());
+        const std::optional<Shortcut> shortcut = readShortcut(child);
+        if (!shortcut) return true;
+        const std::string folder = shortcut->path.substr(0, shortcut->path.find_last_of("/\\") + 1);
         if (auto error = createFolder(folder)) {
             fail("ERROR: Creating the folder " + folder + ": " + error.newest()->message);
             done = false;
             return false;
         }
-        const std::string path = folder + expand(child.text());
-        std::string target = type == ShortcutType::url ? expand(child.get("Target")) : expandPath("Target");
-        std::string arguments = expand(child.get("Arguments"));
-        if (type == ShortcutType::uninstall && !product_.description.getUninstallCommand(target, arguments))
-            target.clear(); // it can't be created then
-        const std::string start = expandPath("StartPath"), icon = expandPath("IconPath");
-        std::string description = expand(child.get("Description"));
-        if (description.empty()) description = "Zantor Group installer shortcut";
-        const TUtils::CharStringArray details = child.list("Details");
-        const bool elevate =
-            std::ranges::any_of(details, [](const auto& word) { return word.view() == "ElevateUser"; });
-        // The log of an earlier installation may name it already.
-        const bool isLogged = std::ranges::any_of(olderLog_[ActionKind::shortcut], [&](const auto& line) {
-            return line.view().ends_with("\t" + path);
-        });
-        // Another one of this name is somebody else's, and comes back with the old files.
-        const bool isReplaced = !isLogged && platform::examine(path) && !finalBackupPath_.empty();
-        const auto create = [&] {
-            return !(isReplaced && backup_.addFile(path.c_str(), nullptr)) &&
-                   product_.system.createShortcut({type, path.c_str(), target.c_str(), description.c_str(),
-                                                   arguments.c_str(), start.c_str(), icon.c_str(), elevate},
-                                                  &ui_);
-        };
-        const std::string record = (isReplaced ? "OVER\t" : "CREATE\t") + path;
-        const auto old = sumOfFile(path.c_str());
-        if (isLogged ? create() : makeLogged("SHORTCUT", record, create)) {
-            noteInstalled(path);
-            if (isLogLost_ && isReplaced && old == sumOfFile(path.c_str()))
-                actions_.addRecord("SHORTCUT", "CREATE\t" + path).release(); // see lost_changes.cpp
-            return true;
-        }
-        PConsole::print(log_, "ERROR: Creating shortcut: \"%s\" to \"%s\" and args\"%s\"", path.c_str(),
-                        target.c_str(), arguments.c_str());
+        if (createShortcut(*shortcut)) return true;
+        PConsole::print(log_, "ERROR: Creating shortcut: \"%s\" to \"%s\" and args\"%s\"",
+                        shortcut->path.c_str(), shortcut->target.c_str(), shortcut->arguments.c_str());
         done = false;
         return true;
     });

@@ -17,12 +17,12 @@ enum class FirewallResult { done = 0, unreachable = 1, failed = 2 };
 
 struct Shortcut {
     ShortcutType type = ShortcutType::file;
-    const char* path = nullptr;
-    const char* target = nullptr;
-    const char* description = nullptr; // may be null, like the rest
-    const char* arguments = nullptr;
-    const char* startFolder = nullptr;
-    const char* iconPath = nullptr;
+    std::string path;
+    std::string target;
+    std::string description; // may be empty, like the rest
+    std::string arguments;
+    std::string startFolder;
+    std::string iconPath;
     bool elevate = false;
 };
 
