@@ -60,71 +60,89 @@ void replaceInVariable(Product& product, const TriggerRecord& trigger)
                                            TUtils::replaceAll(value.c_str(), replacements).c_str());
 }
 
-void runTrigger(Product& product, const TriggerRecord& trigger, InstallerUI* ui)
+void changeVariable(Product& product, const TriggerRecord& trigger)
+{
+    std::string text;
+    product.description.variables.expand(trigger.value.c_str(), text);
+    product.description.variables.setValue(trigger.variable.c_str(), text.c_str());
+}
+
+void resetVariable(Product& product, const TriggerRecord& trigger, int mode)
 {
     const char* variable = trigger.variable.c_str();
-    const char* value = trigger.value.c_str();
-    DialogWalk* dialogs = ui ? ui->getDialogManager() : nullptr;
-    const auto reset = [&](int mode) {
-        if (product.description.variables.resetVariable(variable, mode) != 0)
-            PConsole::print(product.settings.log, "WARNING: Trying to reset non-existent variable: %s",
-                            variable);
-    };
+    if (product.description.variables.resetVariable(variable, mode) != 0)
+        PConsole::print(product.settings.log, "WARNING: Trying to reset non-existent variable: %s", variable);
+}
+
+void recalculateOthers(Product& product, const TriggerRecord& trigger)
+{
+    VariableManager& variables = product.description.variables;
+    VariableRecord record;
+    const bool isKnown =
+        variables.getVariable(trigger.variable.c_str(), nullptr, &record) != VariableSource::none;
+    variables.recalculateVariables(isKnown ? &record : nullptr);
+}
+
+void checkFile(Product& product, const TriggerRecord& trigger)
+{
+    std::string path;
+    product.description.variables.expand(trigger.value.c_str(), path);
+    TUtils::editText(path, TUtils::cleanPath);
+    if (TUtils::fileExists(path.c_str()))
+        product.description.variables.setValue(trigger.variable.c_str(), path.c_str());
+    else
+        resetVariable(product, trigger, 2);
+}
+
+void logExpression(Product& product, const TriggerRecord& trigger, const DialogWalk& dialogs)
+{
+    const DialogPosition page = dialogs.currentDialogId();
     std::string text;
+    if (product.description.variables.expand(trigger.value.c_str(), text))
+        PConsole::print(product.settings.log, "DEBUG: Dlg (%d, %d) trigger expanded value: %s", page.dialog,
+                        page.subDialog, text.c_str());
+    else
+        PConsole::print(product.settings.log, "WARNING: Empty debug trigger in dialog (%d, %d)", page.dialog,
+                        page.subDialog);
+}
+
+void updateDiskSpace(Product& product, const TriggerRecord& trigger)
+{
+    std::string text;
+    product.description.variables.expand(trigger.value.c_str(), text, true);
+    if (auto error = product.files.diskSpace.variableChanged(trigger.variable.c_str(), text.c_str()))
+        PConsole::print(product.settings.log, "WARNING: %s", error.toString().c_str());
+}
+
+void runTrigger(Product& product, const TriggerRecord& trigger, InstallerUI* ui)
+{
+    DialogWalk* dialogs = ui ? ui->getDialogManager() : nullptr;
     switch (trigger.kind) {
     case TriggerKind::varChange:
-        product.description.variables.expand(value, text);
-        product.description.variables.setValue(variable, text.c_str());
-        break;
+        return changeVariable(product, trigger);
     case TriggerKind::runActions:
-        runFiles(product, ui, value);
-        break;
+        runFiles(product, ui, trigger.value.c_str());
+        return;
     case TriggerKind::varReset:
-        reset(1);
-        break;
-    case TriggerKind::varRecalculation: {
-        VariableRecord record;
-        const bool isKnown =
-            product.description.variables.getVariable(variable, nullptr, &record) != VariableSource::none;
-        product.description.variables.recalculateVariables(isKnown ? &record : nullptr);
-        break;
-    }
+        return resetVariable(product, trigger, 1);
+    case TriggerKind::varRecalculation:
+        return recalculateOthers(product, trigger);
     case TriggerKind::stringReplace:
-        replaceInVariable(product, trigger);
-        break;
+        return replaceInVariable(product, trigger);
     case TriggerKind::fileCheck:
-        product.description.variables.expand(value, text);
-        TUtils::editText(text, TUtils::cleanPath);
-        if (TUtils::fileExists(text.c_str()))
-            product.description.variables.setValue(variable, text.c_str());
-        else
-            reset(2);
-        break;
+        return checkFile(product, trigger);
     case TriggerKind::ui:
-        if (dialogs) dialogs->performUiAction(value);
-        break;
+        if (dialogs) dialogs->performUiAction(trigger.value.c_str());
+        return;
     case TriggerKind::freeMemory:
-        product.payload.freeMemory();
-        break;
-    case TriggerKind::debugExpression: {
-        if (!dialogs) break;
-        const DialogPosition page = dialogs->currentDialogId();
-        if (product.description.variables.expand(value, text))
-            PConsole::print(product.settings.log, "DEBUG: Dlg (%d, %d) trigger expanded value: %s",
-                            page.dialog, page.subDialog, text.c_str());
-        else
-            PConsole::print(product.settings.log, "WARNING: Empty debug trigger in dialog (%d, %d)",
-                            page.dialog, page.subDialog);
-        break;
-    }
+        return product.payload.freeMemory();
+    case TriggerKind::debugExpression:
+        if (dialogs) logExpression(product, trigger, *dialogs);
+        return;
     case TriggerKind::diskSpace:
-        product.description.variables.expand(value, text, true);
-        if (auto error = product.files.diskSpace.variableChanged(variable, text.c_str()))
-            PConsole::print(product.settings.log, "WARNING: %s", error.toString().c_str());
-        break;
+        return updateDiskSpace(product, trigger);
     case TriggerKind::readRegistry:
-        readRegistry(product, trigger);
-        break;
+        return readRegistry(product, trigger);
     default:
         PConsole::print(product.settings.log, "WARNING: Unrecognized trigger type (%d)",
                         static_cast<int>(trigger.kind));
