@@ -135,6 +135,8 @@ TEST_F(Variables, KeepWhatIsNotSet)
     EXPECT_EQ(valueOf("DIR"), "\\\\server\\a/b|/opt/a");
     EXPECT_EQ(manager.resetVariable("DIR", 2), 0);
     EXPECT_EQ(valueOf("DIR"), "/opt/a|/opt/a");
+    manager.setValue("PAGES", "https://host//a;file:///b;C://c");
+    EXPECT_EQ(valueOf("PAGES"), "https://host/a;file:///b;C:/c|");
     manager.setVariable("URL", "http://x", nullptr, variableVerbatim, nullptr);
     manager.setValue("URL", "http://y");
     EXPECT_EQ(valueOf("URL"), "http://y|");
