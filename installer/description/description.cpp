@@ -30,9 +30,15 @@ void Description::setControlVariable(ControlVariable role, const char* value)
     if (const char* name = controlVariableName(role); *name) variables.setValue(name, value);
 }
 
-DescriptionElement Description::productElement() const
+std::vector<DescriptionElement> Description::aboutProduct() const
 {
-    return {tree, tree.findPath("ZantorGroupInstallation/Desc/ProductDesc"), settings_.log};
+    std::vector<DescriptionElement> elements;
+    for (const char* place :
+         {"ZantorGroupInstallation/ProductDesc", "ZantorGroupInstallation/Desc/ProductDesc"})
+        for (const DescriptionElement& child :
+             DescriptionElement(tree, tree.findPathBelow(-1, place), settings_.log).children())
+            elements.push_back(child);
+    return elements;
 }
 
 bool Description::getUninstallCommand(std::string& program, std::string& arguments)

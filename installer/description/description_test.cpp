@@ -184,6 +184,12 @@ TEST(Description, TellsAboutTheProduct)
         }
     }
 
+    DescribedPages divided(R"(<Desc><ProductDesc><Fullname>Name</Fullname></ProductDesc></Desc>
+<ProductDesc><MajorVersion>3</MajorVersion><MinorVersion>6</MinorVersion></ProductDesc>)");
+    std::string title;
+    EXPECT_EQ(divided.description.getProductTitle(title), 0);
+    EXPECT_EQ(title, "Name - ver. 3.6");
+
     DescribedPages described(R"(
 <ProductDesc><Fullname>Name</Fullname><AbortMessages>
   <AbortInstall Skip="'[MODE]'=='1'">Stop [MODE]?</AbortInstall></AbortMessages></ProductDesc>

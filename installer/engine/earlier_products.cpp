@@ -56,7 +56,7 @@ int EarlierProducts::detectLegacyApplications()
     if (product_.isInstalled) return 0;
     previousInstallationState_ = 0;
     legacyCount_ = 0;
-    for (const DescriptionElement& element : product_.description.productElement().children()) {
+    for (const DescriptionElement& element : product_.description.aboutProduct()) {
         if (!element.is("LegacyApplication") || !*element.text() ||
             !product_.system.isApplicationRegistered(element.text(), 0))
             continue;
@@ -148,7 +148,7 @@ std::vector<std::string> EarlierProducts::findExternalApplications(const Descrip
 int EarlierProducts::detectExternalLegacyApplications()
 {
     int count = 0, flags = 0;
-    for (const DescriptionElement& element : product_.description.productElement().children())
+    for (const DescriptionElement& element : product_.description.aboutProduct())
         if (element.is("ExternalLegacyApplication") && *element.text())
             count += static_cast<int>(findExternalApplications(element, flags).size());
     if (count == 0) return 0;
@@ -208,7 +208,7 @@ int EarlierProducts::uninstallPreviousAndLegacy(InstallerUI& ui)
             result = 1;
         }
     };
-    for (const DescriptionElement& element : product_.description.productElement().children()) {
+    for (const DescriptionElement& element : product_.description.aboutProduct()) {
         const char* name = element.text();
         if (!element.is("LegacyApplication") || !*name ||
             product_.description.variables.evaluateCondition(element.get("Condition")) == 0 ||
