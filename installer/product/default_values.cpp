@@ -37,7 +37,7 @@ struct DefaultValuesReader::DataType {
     std::string_view name;
     void (DefaultValuesReader::*read)(Variable& variable);
     bool startsWithDefault = false; // until it is read; otherwise with its text
-    const char* start = nullptr;    // the same without a default
+    const char* start = "";         // the same without a default
 
     static const DataType all[];
 };
@@ -113,11 +113,11 @@ TUtils::GrowArray<TriggerRecord> DefaultValuesReader::read(const DescriptionElem
 void DefaultValuesReader::declare(const DescriptionElement& element)
 {
     if (keepsOld(element) || variables_.evaluateCondition(element.get("Condition")) == 0) return;
-    const char* start = *element.text() ? element.text() : nullptr;
+    const char* start = element.text();
     for (const DataType& type : DataType::all)
         if (type.startsWithDefault && startsWith(element.get("DataType"), type.name))
             start = element.get("Default") ? element.get("Default") : type.start;
-    if (start) variables_.setVariable(element.get("Name"), "", "", 0, start);
+    variables_.setVariable(element.get("Name"), "", "", 0, start);
 }
 
 void DefaultValuesReader::readValue(const DescriptionElement& element, const char* type)
@@ -136,6 +136,8 @@ void DefaultValuesReader::readValue(const DescriptionElement& element, const cha
     }
     for (const DataType& known : DataType::all)
         if (startsWith(type, known.name)) (this->*known.read)(variable);
+    if (variables_.getVariable(variable.name, nullptr) == VariableSource::none)
+        variables_.setVariable(variable.name, "", nullptr, variable.flags, "");
 }
 
 // What an answers file says, to the letter.

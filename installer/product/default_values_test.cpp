@@ -103,6 +103,8 @@ TEST_F(DefaultValues, ComeFromTheRegistry)
           match + "MatchKey='Prod' Default='usual'>Dir</Value><Value Name='BAD'" + match +
           "MatchKey='(' Default='usual'>Dir</Value>" + R"(
 <Value Name="NUMBER" DataType="registry" RegPlace="HKEY_LOCAL_MACHINE" RegKey="Software/Product*">Number</Value>
+<Value Name="HOST" DataType="registry" RegPlace="HKEY_LOCAL_MACHINE" RegKey="Software/None">Host</Value>
+<Value Name="OLD" DataType="registry" RegPlace="HKEY_LOCAL_MACHINE" RegKey="Software/None" UseOld="1">Host</Value>
 <Trigger Type="ReadRegistry" Variable="READ" Value="Dir">HKEY_LOCAL_MACHINE/Software/Product 1</Trigger>)");
     initDefaultValues(*product);
     constexpr const char* cases[][2] = {{"FIRST", "/1"},  {"NEW", "/2"},    {"NONE", "usual"},
@@ -110,6 +112,7 @@ TEST_F(DefaultValues, ComeFromTheRegistry)
     for (const auto& test : cases)
         EXPECT_EQ(value(test[0]), test[1]) << test[0];
     EXPECT_TRUE(product->logged.has("ERROR: Failed reading registry for registry_match value"));
+    EXPECT_EQ(variables().expandToString("[HOST][OLD].").view(), ".") << "they are there, but empty";
 }
 
 TEST_F(DefaultValues, FollowTheCommandLine)
