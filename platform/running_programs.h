@@ -7,7 +7,8 @@ namespace platform {
 
 struct running_program {
     int id = 0;
-    std::string path; // it keeps its name after the file was deleted
+    std::string path;   // it keeps its name after the file was deleted
+    std::string script; // the file that it carries out, if it is an interpreter
 };
 
 // Of all users, in the order of their numbers, as far as we may look into them.

@@ -12,8 +12,58 @@
 #include <algorithm>
 #include <cerrno>
 #include <charconv>
+#include <filesystem>
 
 namespace platform {
+
+namespace {
+
+std::string name_of(const std::string& path)
+{
+    return path.substr(path.rfind('/') + 1);
+}
+
+std::string read_start(const std::string& path)
+{
+    file source;
+    char text[16384];
+    std::int64_t size = 0;
+    if (source.open(path, open_mode::read) != 0 || source.read(text, sizeof text, size) != 0) return {};
+    return {text, static_cast<std::size_t>(size)};
+}
+
+// Without the version: "python3.11".
+bool is_interpreter(const std::string& program)
+{
+    constexpr std::string_view known[] = {"bash", "busybox", "dash", "fish", "ksh",   "lua",  "node", "perl",
+                                          "php",  "python",  "ruby", "sh",   "tclsh", "wish", "zsh"};
+    const std::string name = name_of(program);
+    return std::ranges::find(known, name.substr(0, name.find_last_not_of("0123456789.") + 1)) !=
+           std::end(known);
+}
+
+// The first word behind the options. Any program may be named as an interpreter in a script's first line; the
+// system calls the process by the script then.
+std::string script_of(int id, const std::string& program)
+{
+    constexpr std::size_t longest_process_name = 15;
+    const std::string folder = "/proc/" + std::to_string(id);
+    std::string words = read_start(folder + "/cmdline");
+    do {
+        words.erase(0, std::min(words.find('\0'), words.size() - 1) + 1);
+        if (words.empty() || words.starts_with(std::string_view("-c", 3))) return {};
+    } while (words.starts_with('-'));
+    const std::string script = words.c_str();
+    const bool is_called_so =
+        read_start(folder + "/comm") == name_of(script).substr(0, longest_process_name) + '\n';
+    if (!is_called_so && !is_interpreter(program)) return {};
+    const std::string path = script.starts_with('/') ? script : folder + "/cwd/" + script;
+    const auto info = examine(path);
+    std::error_code ignored;
+    return info && info->regular ? std::filesystem::canonical(path, ignored).string() : std::string();
+}
+
+} // namespace
 
 std::vector<running_program> running_programs()
 {
@@ -31,7 +81,9 @@ std::vector<running_program> running_programs()
         std::from_chars(entry.name.data(), entry.name.data() + entry.name.size(), id);
         if (id == 0) continue;
         std::string path = program_path(id);
-        if (!path.empty() && shares_files(id)) programs.push_back({id, std::move(path)});
+        if (path.empty() || !shares_files(id)) continue;
+        std::string script = script_of(id, path);
+        programs.push_back({id, std::move(path), std::move(script)});
     }
     std::ranges::sort(programs, {}, &running_program::id);
     return programs;
