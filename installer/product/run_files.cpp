@@ -108,6 +108,7 @@ class RunFilesAction
     int details_ = 0;
     std::string target_;
     bool hasFailed_ = false;
+    std::string failure_; // for the summary, unless the description looks at the result
 };
 
 const RunFilesAction::Kind RunFilesAction::kinds[] = {
@@ -138,6 +139,8 @@ bool RunFilesAction::perform(const char* tag)
     const int result = (this->*kind->act)();
     if (const char* variable = element_.get("ResultVariable"); variable && *variable)
         variables_.setValue(variable, std::to_string(std::abs(result)).c_str());
+    else if (!failure_.empty())
+        product_.settings.report->add(failure_.c_str());
     return !hasFailed_;
 }
 
@@ -234,12 +237,14 @@ int RunFilesAction::runProgramEx()
 
 int RunFilesAction::copyFile()
 {
+    failure_ = "FAILED to copy " + target_;
     if (!element_.get("Dest")) {
         PConsole::print(log_, "ERROR: Copy file without Dest attribute!");
         return 1;
     }
     const std::string destination = pathOf("Dest");
     const bool done = ::copyFile(target_.c_str(), destination.c_str());
+    failure_ = done ? "" : failure_ + " to " + destination;
     PConsole::print(log_, "%sAdditional copy %s: \"%s\"", done ? "" : "ERROR: ", done ? "" : "FAILED ",
                     destination.c_str());
     return done ? 0 : 1;
@@ -275,6 +280,7 @@ int RunFilesAction::removeFile()
         return 0;
     }
     const bool exists = TUtils::fileExists(target_.c_str());
+    if (exists) failure_ = "FAILED to delete " + target_;
     PConsole::print(log_,
                     exists ? "ERROR: Remove file could not remove file \"%s\"!"
                            : "WARNING: Tried to remove a file that doesn't exist \"%s\".",
