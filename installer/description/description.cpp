@@ -1,6 +1,9 @@
 #include "installer/description/description.h"
 
 #include "installer/system/program_words.h"
+#include "platform/path.h"
+#include "utility/edit_text.h"
+#include "utility/path.h"
 
 std::vector<DescriptionElement> Description::all(std::string_view name) const
 {
@@ -39,6 +42,17 @@ std::vector<DescriptionElement> Description::aboutProduct() const
              DescriptionElement(tree, tree.findPathBelow(-1, place), settings_.log).children())
             elements.push_back(child);
     return elements;
+}
+
+void Description::completeFolder(const char* variable)
+{
+    std::string folder;
+    if (!VariableManager::isValueResultOk(variables.getValue(variable, folder))) return;
+    const std::string old = folder;
+    TUtils::editText(folder, TUtils::cleanPath);
+    if (folder == "~" || folder.starts_with("~/")) folder.replace(0, 1, platform::home_directory());
+    if (!folder.empty() && !TUtils::isAbsolutePath(folder.c_str())) folder = platform::absolute_path(folder);
+    if (folder != old) variables.setValue(variable, folder.c_str());
 }
 
 bool Description::getUninstallCommand(std::string& program, std::string& arguments)

@@ -1,6 +1,7 @@
 #include "installer/engine/installation.h"
 
 #include "installer/product/action_log_variables.h"
+#include "installer/product/description_defaults.h"
 #include "installer/product/installation_run.h"
 #include "installer/product/installer_ui.h"
 #include "installer/product/run_files.h"
@@ -11,6 +12,7 @@ int Installation::install(InstallerUI& ui)
 {
     product.records.actionLog.clear();
     product.records.newFiles.clear();
+    completeGivenFolders(product);
     if (!earlier.makeRoom(ui)) return -1;
     product.payload.reload();
     earlier.hasSuccessor();

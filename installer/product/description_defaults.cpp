@@ -4,6 +4,7 @@
 #include "installer/product/default_values.h"
 #include "installer/product/triggers.h"
 #include "installer/system/material_library_folder.h"
+#include "installer/variables/variable_references.h"
 #include "utility/same_text.h"
 
 #include <algorithm>
@@ -67,6 +68,22 @@ const std::string* answerFor(const Product& product, const char* variable)
 {
     const auto found = product.answers.find(std::string_view(variable));
     return found == product.answers.end() ? nullptr : &found->second;
+}
+
+void completeGivenFolders(Product& product)
+{
+    std::set<std::string, std::less<>> names;
+    for (const FileRecord& file : product.files.files) {
+        std::string_view rest = file.dest.view(), before, name;
+        if (takeBracketName(rest, before, name) && before.empty() && !names.contains(name))
+            names.emplace(name);
+    }
+    for (const std::string& name : names) {
+        VariableRecord variable;
+        product.description.variables.getVariable(name.c_str(), nullptr, &variable);
+        if (variable.value.view() != variable.initial.view())
+            product.description.completeFolder(name.c_str());
+    }
 }
 
 void applyCommandLineVariables(Product& product)

@@ -6,6 +6,8 @@
 // the last one counts.
 int initDefaultValues(Product& product);
 int readDefaultValues(Product& product, const PXML& tree);
+// Those that files go to, and that an option, an answer or a page has given.
+void completeGivenFolders(Product& product);
 void applyCommandLineVariables(Product& product);
 // What an answers file has a page's field say, whatever the page's triggers set; null without such an answer.
 const std::string* answerFor(const Product& product, const char* variable);

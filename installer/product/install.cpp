@@ -166,14 +166,14 @@ bool InstallationRun::findPath(File& file)
         return false;
     }
     std::string folder;
-    if (!product_.description.variables.expand(record.dest.c_str(), folder) || folder.empty()) {
+    if (!product_.description.variables.expand(record.dest.c_str(), folder) ||
+        !TUtils::isAbsolutePath(folder.c_str())) {
         const std::string text = std::string("ERROR: Expanding full destination of a file: ") +
                                  record.dest.c_str() + " (alias: " + record.alias.c_str() + ")";
         fail(text);
         report(text, file.index);
         return false;
     }
-    if (!TUtils::isAbsolutePath(folder.c_str())) folder = platform::absolute_path(folder);
     folder += TUtils::separatorOf(folder.c_str());
     TUtils::editText(folder, [](char* text) { return TUtils::removeDoubleSlashes(text), 0; });
     file.path = folder + record.fileName.c_str();

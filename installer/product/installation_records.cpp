@@ -33,6 +33,11 @@ ErrorCode openBeside(platform::staged_file& file, const std::string& path)
 
 bool InstallationRun::openRecords()
 {
+    std::string log;
+    if (product_.description.getInstallLogFile(log) == 0 && !TUtils::isAbsolutePath(log.c_str())) {
+        fail("ERROR: The product can't be installed in \"" + log + "\"");
+        return false;
+    }
     if (temporaryFileName(actionsPath_) != 0 || actions_.start(actionsPath_.c_str())) {
         fail("ERROR: Obtaining temp filename for install temp log!");
         return false;

@@ -24,10 +24,10 @@ std::string withSingleSeparators(std::string text)
     return text;
 }
 
-// The uninstaller runs in another folder.
+// The uninstaller runs in another folder. Empty for "[NAME]/a" when there is no such variable.
 std::string absolutePath(const std::string& path)
 {
-    const std::string text = withSingleSeparators(path);
+    const std::string text = path.starts_with('[') ? std::string() : withSingleSeparators(path);
     return text.empty() || TUtils::isAbsolutePath(text.c_str()) ? text : platform::absolute_path(text);
 }
 
@@ -265,9 +265,10 @@ std::optional<Shortcut> InstallationRun::readShortcut(const DescriptionElement& 
         return path;
     };
     std::string folder = absolutePath(expandPath("Dest"));
-    if (!folder.ends_with('/') && !folder.ends_with('\\')) folder += TUtils::separatorOf(folder.c_str());
+    const bool isEnded = folder.empty() || folder.ends_with('/') || folder.ends_with('\\');
+    if (!isEnded) folder += TUtils::separatorOf(folder.c_str());
     Shortcut shortcut = {.type = type->second,
-                         .path = folder + expand(element.text()),
+                         .path = folder.empty() ? folder : folder + expand(element.text()),
                          .target = type->second == ShortcutType::url ? expand(element.get("Target"))
                                                                      : expandPath("Target"),
                          .description = expand(element.get("Description")),
