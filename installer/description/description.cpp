@@ -23,6 +23,11 @@ bool Description::holds(const DescriptionElement& element, std::string_view attr
     return variables.evaluateCondition(element.get(attribute)) != 0;
 }
 
+bool Description::isOn(const DescriptionElement& element, std::string_view attribute)
+{
+    return element.get(attribute) && holds(element, attribute);
+}
+
 const char* Description::controlVariableName(ControlVariable role) const
 {
     return controlVariableNames_[static_cast<std::size_t>(role)].c_str();

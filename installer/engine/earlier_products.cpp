@@ -97,8 +97,7 @@ bool EarlierProducts::detectPreviousInstallLogs()
         }
     }
     legacyLogCount_ = 0;
-    for (int i = -1; (i = product_.description.tree.findNext("LegacyInstallLogFile", i)) >= 0;) {
-        const DescriptionElement element(product_.description.tree, i, product_.settings.log);
+    for (const DescriptionElement& element : product_.description.all("LegacyInstallLogFile")) {
         const char* application = element.get("AppName");
         if (!application)
             PConsole::print(product_.settings.log,
@@ -106,8 +105,7 @@ bool EarlierProducts::detectPreviousInstallLogs()
         else if (product_.description.variables.expand(element.text(), path) && addLog(application, path))
             ++legacyLogCount_;
     }
-    for (int i = -1; (i = product_.description.tree.findNext("ManualUninstall", i)) >= 0;) {
-        const DescriptionElement element(product_.description.tree, i, product_.settings.log);
+    for (const DescriptionElement& element : product_.description.all("ManualUninstall")) {
         if (!*element.text() ||
             product_.description.variables.evaluateCondition(element.get("Condition")) <= 0)
             continue;
@@ -170,7 +168,7 @@ DlgConditionRef EarlierProducts::uninstallExternalLegacy(const DialogRecord& dia
     for (const DescriptionElement& element :
          DescriptionElement(product_.description.tree, dialog.node, product_.settings.log).children()) {
         if (!element.is("ExternalLegacyApplication") || !*element.text() ||
-            product_.description.variables.evaluateCondition(element.get("Condition")) == 0)
+            !product_.description.holds(element))
             continue;
         const char* arguments = element.get("Arguments");
         std::string expanded;
@@ -210,8 +208,7 @@ int EarlierProducts::uninstallPreviousAndLegacy(InstallerUI& ui)
     };
     for (const DescriptionElement& element : product_.description.aboutProduct()) {
         const char* name = element.text();
-        if (!element.is("LegacyApplication") || !*name ||
-            product_.description.variables.evaluateCondition(element.get("Condition")) == 0 ||
+        if (!element.is("LegacyApplication") || !*name || !product_.description.holds(element) ||
             !product_.system.isApplicationRegistered(name, 0))
             continue;
         uninstallOne(name, nullptr);

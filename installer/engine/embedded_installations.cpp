@@ -43,8 +43,7 @@ ErrorCode readDescription(Product& product)
 ErrorCode Installer::initEmbeddedInstallations()
 {
     constexpr const char* here = "Installer::initEmbeddedInstallations";
-    for (int i = -1; (i = about().tree.findNext("InstallationBinary", i)) >= 0;) {
-        const DescriptionElement element(about().tree, i, log());
+    for (const DescriptionElement& element : about().all("InstallationBinary")) {
         const char* alias = element.get("Alias");
         if (!*element.text())
             return ErrorCode::make(
@@ -55,7 +54,7 @@ ErrorCode Installer::initEmbeddedInstallations()
                                    "A tag \"InstallationBinary\" has unspecified alias of installation");
         bool elevated = settings().machineWide;
         if (const char* condition = element.get("WithElevatedPrivileges"); condition && *condition)
-            elevated = about().variables.evaluateCondition(condition) != 0;
+            elevated = about().holds(element, "WithElevatedPrivileges");
         if (elevated && !settings().machineWide)
             return ErrorCode::make(here, -1,
                                    "An embedded installation could not be with elevated privileges if the "

@@ -97,7 +97,7 @@ void EarlierProducts::saveReplacedProduct(InstallerUI& ui)
     ParsedActionLog older;
     const bool canGoBack =
         product_.savesEarlier &&
-        (!product_.alias.empty() || product_.description.tree.findNext("RevertInstallation", -1) >= 0);
+        (!product_.alias.empty() || product_.description.first("RevertInstallation").exists());
     if (!canGoBack || product_.description.getProductFullname(name) != 0 ||
         product_.description.getInstallLogFile(log) != 0 || readActionLog(log.c_str(), older) ||
         !platform::examine(older.descriptionPath.view()))
@@ -110,18 +110,14 @@ void EarlierProducts::saveReplacedProduct(InstallerUI& ui)
 // What the running installer knows better than the one that installed the other product.
 void EarlierProducts::applyUninstallOverrides(Product& other, const char* application)
 {
-    const auto holds = [&](const DescriptionElement& element) {
-        return product_.description.variables.evaluateCondition(element.get("Condition")) != 0;
-    };
-    for (int i = -1; (i = product_.description.tree.findNext("UninstallOverrides", i)) >= 0;) {
-        const DescriptionElement list(product_.description.tree, i, product_.settings.log);
-        if (!holds(list)) continue;
+    for (const DescriptionElement& list : product_.description.all("UninstallOverrides")) {
+        if (!product_.description.holds(list)) continue;
         for (const DescriptionElement& child : list.children()) {
             const TUtils::CharStringArray applications = child.list("AppList");
             const auto isMeant = [&](const TUtils::CharString& name) {
                 return TUtils::sameIgnoringCase(name.view(), application);
             };
-            if (!holds(child) || !child.is("Variable") ||
+            if (!product_.description.holds(child) || !child.is("Variable") ||
                 (application && child.get("AppList") && std::ranges::none_of(applications, isMeant)))
                 continue;
             const char* source = child.get("From") ? child.get("From") : child.text();

@@ -31,16 +31,13 @@ constexpr NamedValue entryKinds[] = {
 template <typename Change>
 void forEachCleanupEntry(Product& product, const char* name, Change change)
 {
-    const auto holds = [&](const DescriptionElement& element) {
-        return product.description.variables.evaluateCondition(element.get("Condition")) != 0;
-    };
-    for (int i = -1; (i = product.description.tree.findNext("Cleanup", i)) >= 0;) {
-        const DescriptionElement cleanup(product.description.tree, i, product.settings.log);
-        if (!holds(cleanup)) continue;
+    Description& description = product.description;
+    for (const DescriptionElement& cleanup : description.all("Cleanup")) {
+        if (!description.holds(cleanup)) continue;
         for (const DescriptionElement& list : cleanup.children()) {
-            if (!list.is(name) || !holds(list)) continue;
+            if (!list.is(name) || !description.holds(list)) continue;
             for (const DescriptionElement& entry : list.children()) {
-                if (!*entry.text() || !holds(entry)) continue;
+                if (!*entry.text() || !description.holds(entry)) continue;
                 const auto kind = static_cast<CleanupKind>(valueOf(entryKinds, entry.name()));
                 if (kind == CleanupKind::unknown) {
                     PConsole::print(product.settings.log, "WARNING: Unknown Cleanup %s tag: %s",
@@ -48,7 +45,7 @@ void forEachCleanupEntry(Product& product, const char* name, Change change)
                     continue;
                 }
                 std::string text;
-                if (!product.description.variables.expand(entry.text(), text)) continue;
+                if (!description.variables.expand(entry.text(), text)) continue;
                 if (kind != CleanupKind::environmentVariable) TUtils::editText(text, TUtils::cleanPath);
                 change(kind, text);
             }

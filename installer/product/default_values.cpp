@@ -65,8 +65,7 @@ DefaultValuesReader::DefaultValuesReader(Product& product, const TUtils::CmdPara
 // To uninstall, all values are those that the product was installed with.
 bool DefaultValuesReader::keepsOld(const DescriptionElement& element)
 {
-    const char* condition = element.get("UseOld");
-    return product_.isInstalled || (condition && variables_.evaluateCondition(condition) != 0);
+    return product_.isInstalled || product_.description.isOn(element, "UseOld");
 }
 
 TUtils::GrowArray<TriggerRecord> DefaultValuesReader::read(const DescriptionElement& list)
@@ -100,7 +99,7 @@ TUtils::GrowArray<TriggerRecord> DefaultValuesReader::read(const DescriptionElem
                 name ? " with name: " : "", name ? name : "");
         else if (isOn(child.get("Literal")))
             takeLiterally(child);
-        else if (variables_.evaluateCondition(child.get("Condition")) != 0)
+        else if (product_.description.holds(child))
             readValue(child, type);
     }
     settleLiterals();
@@ -112,7 +111,7 @@ TUtils::GrowArray<TriggerRecord> DefaultValuesReader::read(const DescriptionElem
 // So that others can refer to it before its own turn comes.
 void DefaultValuesReader::declare(const DescriptionElement& element)
 {
-    if (keepsOld(element) || variables_.evaluateCondition(element.get("Condition")) == 0) return;
+    if (keepsOld(element) || !product_.description.holds(element)) return;
     const char* start = element.text();
     for (const DataType& type : DataType::all)
         if (type.startsWithDefault && startsWith(element.get("DataType"), type.name))
@@ -128,8 +127,7 @@ void DefaultValuesReader::readValue(const DescriptionElement& element, const cha
                       .usual = element.get("Default")};
     for (const TUtils::CharString& word : element.list("Flags"))
         variable.flags |= static_cast<unsigned>(valueOf(flagNames, word.c_str()));
-    const char* recalculate = element.get("Recalculate");
-    if (recalculate && variables_.evaluateCondition(recalculate) != 0) variable.flags |= variableRecalculate;
+    if (product_.description.isOn(element, "Recalculate")) variable.flags |= variableRecalculate;
     if (VariableManager::isValueResultOk(variables_.getValue(variable.name, variable.current))) {
         variable.keepsOld = keepsOld(element);
         variable.isFixed = product_.isInstalled;

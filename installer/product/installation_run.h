@@ -67,7 +67,6 @@ class InstallationRun
     void forEachChange(const char* element, Change change);
     template <typename Change>
     bool makeLogged(const char* kind, const std::string& record, Change change);
-    bool isTrue(const char* condition, bool otherwise);
     bool isInEnvironment(const char* name, const std::string& text, EnvironmentAction action) const;
     std::string expand(const char* text);
 

@@ -14,9 +14,7 @@ DlgConditionRef testUsb(Product& product, const DialogRecord& dialog)
     auto condition = std::make_shared<AttachedUsbCondition>();
     for (const DescriptionElement& child :
          DescriptionElement(product.description.tree, dialog.node, product.settings.log).children()) {
-        if (!child.is("TestUsb") ||
-            product.description.variables.evaluateCondition(child.get("Condition")) == 0)
-            continue;
+        if (!child.is("TestUsb") || !product.description.holds(child)) continue;
         const auto numberOf = [&](const char* attribute) {
             const char* text = child.get(attribute);
             return text ? static_cast<unsigned>(std::strtoul(text, nullptr, 16) & 0xffff) : 0;
@@ -33,7 +31,7 @@ DlgConditionRef terminateApps(Product& product, const DialogRecord& dialog, Inst
     auto condition = std::make_shared<RunningAppsCondition>();
     for (const DescriptionElement& child :
          DescriptionElement(product.description.tree, dialog.node, product.settings.log).children()) {
-        if (product.description.variables.evaluateCondition(child.get("Condition")) == 0) continue;
+        if (!product.description.holds(child)) continue;
         const char* directory = child.get("Directory");
         std::string folder;
         product.description.variables.expand(directory, folder);

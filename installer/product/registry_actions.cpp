@@ -60,15 +60,12 @@ void saveOldValues(SavedRegistry& saved, const DescriptionElement& change, const
 bool performRegistryActions(Product& product, InstallerUI* ui, const DescriptionElement& element)
 {
     if (!element.is("Registry")) return true;
-    const auto isTrue = [&](const char* condition, bool otherwise) {
-        return condition ? product.description.variables.evaluateCondition(condition) != 0 : otherwise;
-    };
     const ChangeLock lock;
     platform::registry_transaction transaction;
     std::vector<std::string> lines;
     for (const DescriptionElement& child : element.children()) {
-        if (!child.get("Place") || !child.get("Path") || !isTrue(child.get("Condition"), true)) continue;
-        const bool isExpanded = isTrue(child.get("Expand"), false);
+        if (!child.get("Place") || !child.get("Path") || !product.description.holds(child)) continue;
+        const bool isExpanded = product.description.isOn(child, "Expand");
         const auto textOf = [&](const char* text) {
             std::string result = text ? text : "";
             if (isExpanded) product.description.variables.expand(text, result);
@@ -76,7 +73,7 @@ bool performRegistryActions(Product& product, InstallerUI* ui, const Description
         };
         const std::string place = child.get("Place"), path = textOf(child.get("Path"));
         const std::string name = textOf(child.get("Value"));
-        const bool isLogged = isTrue(child.get("ActionLog"), true);
+        const bool isLogged = product.description.holds(child, "ActionLog");
         saveOldValues(product.records.registry, child, place, path, name);
         int created = 0;
         bool done = true;

@@ -171,8 +171,7 @@ void RunFilesAction::readTarget()
 
 bool RunFilesAction::isTrue(const char* attribute) const
 {
-    const char* condition = element_.get(attribute);
-    return condition && variables_.evaluateCondition(condition) != 0;
+    return product_.description.isOn(element_, attribute);
 }
 
 std::string RunFilesAction::pathOf(const char* attribute) const
@@ -347,17 +346,18 @@ int runFiles(Product& product, InstallerUI* ui, const char* tag)
 {
     if (!tag) return -1;
     PConsole::print(product.settings.log, "Running Files for installation tag: <%s>", tag);
-    int result = 0, found = 0;
-    for (int i = -1; (i = product.description.tree.findNext(tag, i)) >= 0; ++found) {
-        const DescriptionElement list(product.description.tree, i, product.settings.log);
-        if (product.description.variables.evaluateCondition(list.get("Condition")) == 0) continue;
+    int result = 0;
+    const std::vector<DescriptionElement> lists = product.description.all(tag);
+    for (const DescriptionElement& list : lists) {
+        if (!product.description.holds(list)) continue;
         for (const DescriptionElement& child : list.children()) {
-            if (product.description.variables.evaluateCondition(child.get("Condition")) == 0) continue;
+            if (!product.description.holds(child)) continue;
             if (!RunFilesAction(product, ui, child).perform(tag)) result = 1;
         }
         if (ui) ui->appendLogText(nullptr, true);
     }
-    if (found == 0) PConsole::print(product.settings.log, "WARNING: No <%s> tag found in installation.", tag);
+    if (lists.empty())
+        PConsole::print(product.settings.log, "WARNING: No <%s> tag found in installation.", tag);
     if (result != 0) product.failed = true;
     return result;
 }

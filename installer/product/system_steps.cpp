@@ -76,11 +76,6 @@ void InstallationRun::changeSystem()
     }
 }
 
-bool InstallationRun::isTrue(const char* condition, bool otherwise)
-{
-    return condition ? product_.description.variables.evaluateCondition(condition) != 0 : otherwise;
-}
-
 std::string InstallationRun::expand(const char* text)
 {
     std::string result;
@@ -92,12 +87,11 @@ std::string InstallationRun::expand(const char* text)
 template <typename Change>
 void InstallationRun::forEachChange(const char* element, Change change)
 {
-    const PXML& description = product_.description.tree;
-    for (int i = -1; (i = description.findNext(element, i)) >= 0;) {
-        const DescriptionElement list(description, i, log_);
-        if (!isTrue(list.get("Condition"), true)) continue;
+    Description& description = product_.description;
+    for (const DescriptionElement& list : description.all(element)) {
+        if (!description.holds(list)) continue;
         for (const DescriptionElement& child : list.children())
-            if (isTrue(child.get("Condition"), true) && !change(child)) break;
+            if (description.holds(child) && !change(child)) break;
         ui_.appendLogText(nullptr, true);
     }
 }
@@ -139,8 +133,8 @@ bool InstallationRun::updateEnvironment()
         const char* name = child.get("VarName");
         const auto action = static_cast<EnvironmentAction>(valueOf(actions, child.name()));
         if (!name || !*child.text() || action == EnvironmentAction{}) return true;
-        const bool isPath = isTrue(child.get("IsPath"), false),
-                   expandable = isTrue(child.get("Expandable"), false);
+        const bool isPath = product_.description.isOn(child, "IsPath"),
+                   expandable = product_.description.isOn(child, "Expandable");
         std::string value = expand(child.text());
         if (isPath) value = withSingleSeparators(value);
         if (isInEnvironment(name, value, action)) {
@@ -328,8 +322,7 @@ bool InstallationRun::createShortcuts()
 
 bool InstallationRun::updateFirewall()
 {
-    const DescriptionElement list(product_.description.tree, product_.description.tree.findNext("Firewall"),
-                                  log_);
+    const DescriptionElement list = product_.description.first("Firewall");
     if (!list.exists()) return true;
     bool done = true;
     const auto report = [&](FirewallResult result, const std::string& text) {
@@ -340,7 +333,7 @@ bool InstallationRun::updateFirewall()
         if (result != FirewallResult::done) product_.settings.report->add(line.c_str());
     };
     for (const DescriptionElement& child : list.children()) {
-        if (!*child.text() || !isTrue(child.get("Condition"), true)) continue;
+        if (!*child.text() || !product_.description.holds(child)) continue;
         FirewallResult result = FirewallResult::done;
         TUtils::StringBuilder undo;
         if (child.is("Port") && child.get("Port")) {

@@ -288,8 +288,7 @@ void UninstallationRun::removeFolders(std::string_view rest)
 
 void UninstallationRun::removeByWildcards()
 {
-    const DescriptionElement list(product_.description.tree,
-                                  product_.description.tree.findNext("UninstallWildcards"), log_);
+    const DescriptionElement list = product_.description.first("UninstallWildcards");
     if (!list.exists()) return;
     if (keepsBackup_ || actions_.isCut) {
         report("Left " + std::string(actions_.backupPath.view()));
@@ -319,9 +318,8 @@ bool UninstallationRun::isOfOtherProduct(const char* path) const
 std::string UninstallationRun::folderOf(const DescriptionElement& element)
 {
     VariableManager& variables = product_.description.variables;
-    const char *destination = element.get("Dest"), *condition = element.get("Condition");
-    if (!*element.text() || !destination || (condition && variables.evaluateCondition(condition) == 0))
-        return {};
+    const char* destination = element.get("Dest");
+    if (!*element.text() || !destination || !product_.description.holds(element)) return {};
 
     // "[DIR]/lib" without a DIR is somebody else's /lib.
     std::string folder, start;
@@ -343,14 +341,11 @@ void UninstallationRun::removeByWildcard(const DescriptionElement& element)
 {
     const std::string folder = folderOf(element);
     if (folder.empty()) return;
-    const auto holds = [&](const char* attribute) {
-        const char* condition = element.get(attribute);
-        return condition && product_.description.variables.evaluateCondition(condition) != 0;
-    };
-    InstallerFileUtils::removeFilesRecursive(folder.c_str(), element.text(), holds("DeleteDirs"),
+    InstallerFileUtils::removeFilesRecursive(folder.c_str(), element.text(),
+                                             product_.description.isOn(element, "DeleteDirs"),
                                              [&](const char* path) { return isOfOtherProduct(path); });
     // Those above it go with the log's folders, if the product made them.
-    if (holds("DeleteParentDirs")) platform::remove_directory(folder);
+    if (product_.description.isOn(element, "DeleteParentDirs")) platform::remove_directory(folder);
     report("Delete: " + folder + "/" + element.text());
 }
 
@@ -358,8 +353,7 @@ void UninstallationRun::removeByWildcard(const DescriptionElement& element)
 std::vector<std::string> UninstallationRun::findByWildcards()
 {
     std::vector<std::string> files;
-    const DescriptionElement list(product_.description.tree,
-                                  product_.description.tree.findNext("UninstallWildcards"), log_);
+    const DescriptionElement list = product_.description.first("UninstallWildcards");
     for (const DescriptionElement& element : list.children()) {
         const std::string folder = folderOf(element);
         if (folder.empty()) continue;
