@@ -227,6 +227,20 @@ class EarlierProducts(ProductTest):
             self.assertEqual(self.uninstall(place=place), removed)
         self.assertEqual(self.left(), [])
 
+    def test_product_inside_another_one_for_its_user_alone(self):
+        inner = self.pack("", {}, name="Part", archive=True, dialogs="<UnregisterApplication Special='AutoNext'/>",
+                          changes="<Environment><Replace VarName='PART'>[DIR]</Replace></Environment>").read_bytes()
+        packed = self.pack("", {"part.bin": inner}, after="<EmbeddedInstall InstallerAlias='inner' Special='AutoNext'/>",
+                           values=f"<Value Name='inner/DIR' DataType='value'>{self.target}/part</Value>",
+                           changes="<InstallationBinary Alias='inner' WithElevatedPrivileges='0'>part.bin</InstallationBinary>")
+        store, session = (self.folder / "registry" / name for name in ("user.registry", "zantor-installer.conf"))
+        self.assertEqual(self.install(packed).stdout, success)
+        self.assertIn('"PART"=', store.read_text())
+        self.assertIn("Uninstall\\Part]", store.read_text())
+        self.assertIn("PART=", session.read_text())
+        self.assertEqual(self.uninstall(place=self.target / "part"), removed)
+        self.assertEqual([store.exists(), session.exists()], [False, False])
+
     def test_product_inside_another_one_goes_back_by_itself(self):
         part = self.target / "part"
         for size, blocks in ((1, "unlimited"), (8 << 20, "7000")):

@@ -211,7 +211,7 @@ class ProgramTest(unittest.TestCase):
 
     def environment(self, **more):
         kept = {name: value for name, value in os.environ.items()
-                if not re.match("DISPLAY|WAYLAND|XDG_|QT_|LANG|LC_", name)}
+                if not re.match("DISPLAY|WAYLAND|XDG_|QT_|LANG|LC_|SUDO_|PKEXEC_", name)}
         return {**kept, "HOME": str(self.folder), "LANG": "C.UTF-8", **more}
 
     def file(self, name, command):

@@ -42,16 +42,18 @@ class ProductPrograms(ProductTest):
                            after=post_install,
                            values="<Value Name='EMPTY' DataType='value'/>", changes=f"""
           <AdditionalInstall><CopyFile Dest='{other}/copy'>{other}/gone</CopyFile>
+            <CopyFile Dest='{other}/copy'>{other}/none</CopyFile><CopyFile ResultVariable='R4'>{other}/none</CopyFile>
             <RemoveFile>{other}/gone</RemoveFile><RemoveFile ResultVariable='R1'>[EMPTY]{other}/lib</RemoveFile>
             <RemoveDir Details='Recursive'>{other}/full</RemoveDir><RemoveDir ResultVariable='R2'>{other}/kept</RemoveDir>
             <RemoveDir Details='Recursive' ResultVariable='R3'>{other}/link/</RemoveDir>
             <CreateFile Dest='{other}//' FileMod='0750' ExpandVarsInFile='1' StripExeExt='1'>tool</CreateFile></AdditionalInstall>""")
-        self.assertEqual(self.install(packed).stdout, success)
+        done = self.install(packed)
+        self.assertEqual((done.stdout, done.stderr), (success, f"FAILED to copy {other}/none to {other}/copy\n"))
         self.assertEqual(sorted(os.listdir(other)), ["copy", "kept", "lib", "link", "tool"])
         self.assertEqual((other / "tool").read_text(), large.replace("[DIR]", str(self.place)))
         self.assertEqual([(other / name).stat().st_mode & 0o777 for name in ("copy", "tool")], [0o750, 0o750])
         self.assertEqual(os.listdir(other / "kept"), ["a"])
-        for variable in ("R1", "R2", "R3"):
+        for variable in ("R1", "R2", "R3", "R4"):
             self.assertIn(["VAR", variable, "1"], self.log())
 
     def test_file_that_cannot_be_created(self):
@@ -113,7 +115,11 @@ class ProductPrograms(ProductTest):
         for name in ("a", "b", "bb"):
             tool = self.target / name / "tool"
             tool.parent.mkdir()
-            shutil.copy("/bin/sleep", tool)
+            if name == "b":
+                tool.write_text("#!/usr/bin/python3\nimport time\ntime.sleep(60)\n")
+                tool.chmod(0o755)
+            else:
+                shutil.copy("/bin/sleep", tool)
             tools.append(subprocess.Popen([tool, "60"]))
             self.addCleanup(tools[-1].wait)
             self.addCleanup(tools[-1].kill)

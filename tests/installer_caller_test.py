@@ -1,0 +1,89 @@
+"""Root's installer at work for others: for whoever called sudo, and in folders that strangers may write to."""
+
+import os
+import subprocess
+import unittest
+
+from harness import main
+from product import ProductTest, removed, success
+
+ann = 4242
+
+
+@unittest.skipIf(os.geteuid() != 0, "needs other users")
+class Caller(ProductTest):
+    """The machine's own folders are the test's, and root is careful about new files."""
+
+    as_root = ["unshare", "--mount", "sh", "-c", """for folder in /etc /usr/local/lib; do
+        mount --bind "$HOME/machine$folder" $folder || exit; done; umask 077; HOME=$HOME/machine/root exec "$@" """, "sh"]
+
+    def setUp(self):
+        super().setUp()
+        for folder in ("etc", "usr/local/lib", "root"):
+            (self.folder / "machine" / folder).mkdir(parents=True)
+        self.home = self.target / "ann"
+        for folder in (self.home, self.home / ".config"):
+            folder.mkdir()
+            os.chown(folder, ann, ann)
+        (self.folder / "machine/etc/passwd").write_text(f"root:x:0:0::/root:/bin/sh\nann:x:{ann}:{ann}::{self.home}:/bin/sh\n")
+        self.folder.chmod(0o755)
+
+    def environment(self, **more):
+        words = super().environment(**more)
+        del words["ZANTOR_REGISTRY"]
+        return words
+
+    def access(self, folder):
+        """Who owns what is in the folder, and its mode."""
+        return {str(path.relative_to(folder)): (path.lstat().st_uid, path.stat().st_mode & 0o777)
+                for path in folder.rglob("*")}
+
+    def test_what_is_the_callers_own(self):
+        packed = self.pack("<FN Dest='[DIR]/lib'>a</FN>", {"a": "text"}, changes="""
+          <IniFiles><Add FileName='[SHELL/APPDATA]/host.ini' Section='S' Key='K'>1</Add></IniFiles>
+          <Shortcuts><Add Type='File' Dest='[$HOME]/menu' Target='[DIR]/installer'>P.desktop</Add></Shortcuts>
+          <AdditionalInstall><CopyFile Dest='[$HOME]/copy'>[DIR]/lib/a</CopyFile>
+            <Registry><AddValue Place='HKEY_CURRENT_USER' Path='Software/P' Value='V'>1</AddValue></Registry>
+          </AdditionalInstall>""")
+        store = self.home / ".config/zantor/user.registry"
+        root_store = self.folder / "machine/root/.config/zantor/user.registry"
+        self.place = "~/apps/p"
+        self.assertEqual(self.install(packed, SUDO_UID=str(ann)).stdout, success)
+        self.place = self.home / "apps/p"
+        folder, text, program, private = (ann, 0o755), (ann, 0o644), (ann, 0o755), (0, 0o600)
+        self.assertEqual(self.access(self.home), {
+            "apps": folder, "apps/p": folder, "apps/p/lib": folder, "apps/p/lib/a": text, "apps/p/installer": program,
+            "apps/p/install.xml": (0, 0o644), "apps/p/install.log": private, "apps/p/install.backup": private,
+            "menu": folder, "menu/P.desktop": program, "copy": text, ".config": folder, ".config/host.ini": text,
+            ".config/zantor": folder, ".config/zantor/user.registry": text, ".config/zantor/user.registry.lock": (ann, 0o600)})
+        self.assertIn('"V"="1"', store.read_text())
+        self.assertFalse(root_store.exists())
+
+        # Earlier installers have left such values in root's store.
+        root_store.parent.mkdir(parents=True)
+        store.rename(root_store)
+        self.assertEqual(self.uninstall(SUDO_UID=str(ann)), removed)
+        self.assertFalse(root_store.exists())
+
+    def test_links_of_strangers(self):
+        packed = self.pack("<FN Dest='[DIR]'>a</FN>", {"a": "text"})
+        shared, secret = self.target / "shared", self.target / "secret"
+        for folder in (shared, secret):
+            folder.mkdir()
+        shared.chmod(0o777)
+        (secret / "a").write_text("secret")
+        for link, target in (("a", secret / "a"), ("way", secret)):
+            (shared / link).symlink_to(target)
+            os.lchown(shared / link, ann, ann)
+        self.place = shared / "way/p"
+        self.assertNotEqual(self.install(packed).returncode, 0)
+        self.assertEqual(list(self.access(secret)), ["a"])
+        self.place = shared
+        self.assertEqual(self.install(packed).stdout, success)
+        self.assertEqual(((shared / "a").read_text(), (secret / "a").read_text()), ("text", "secret"))
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(sorted(os.listdir(shared)), ["way"])
+
+
+if __name__ == "__main__":
+    main()
