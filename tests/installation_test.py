@@ -186,11 +186,14 @@ class Installation(ProductTest):
     def test_shortcuts(self):
         menu = self.target / "menu" / "P"
         menu.mkdir(parents=True)
+        programs_menu = self.target / "applications/P"
         (menu / "Site.desktop").write_text("another product's")
         packed = self.pack("", {}, changes=f"""<Shortcuts>
           <Add Type='File' Dest='{menu}' Target='/bin/echo' Arguments='"50% $HOME" a\\b' Description='Says it'>Über echo.desktop</Add>
           <Add Type='URL' Dest='{menu}' Target='https://example.org//x'>Site.desktop</Add>
           <Add Type='Uninstall' Dest='{menu}'>Remove.desktop</Add>
+          <Add Type='File' Dest='{programs_menu}' Target='[DIR]/install.xml'>Guide.desktop</Add>
+          <Add Type='URL' Dest='{programs_menu}' Target='https://example.org'>Page.desktop</Add>
           <Add Type='file' Dest='{menu}' Target='/bin/echo'>Skipped</Add></Shortcuts>""")
         for _ in range(2):
             self.assertEqual(self.install(packed).stdout, success)
@@ -202,6 +205,8 @@ class Installation(ProductTest):
             self.assertEqual((menu / name).stat().st_mode & 0o777, 0o755)
         self.assertIn('Exec="/bin/echo" "50%% \\\\$HOME" "a\\\\\\\\b"\n', (menu / names[2]).read_text())
         self.assertIn("URL=https://example.org//x\n", (menu / names[1]).read_text())
+        for name, target in (("Guide", self.place / "install.xml"), ("Page", "https://example.org")):
+            self.assertIn(f'Exec="xdg-open" "{target}"\n', (programs_menu / f"{name}.desktop").read_text())
         self.assertIn(f'"-uninstall={self.place}/install.log" "-uninstallApp=P"', (menu / names[0]).read_text())
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(self.left(), ["menu", "menu/P", "menu/P/Site.desktop"])
@@ -415,11 +420,17 @@ class Installation(ProductTest):
         self.assertEqual(self.left(), ["absent", "keep"])
 
     def test_relative_folder(self):
-        packed = self.pack("", {}, dialogs="<Where><Field Type='Directory' Label='Folder'>DIR</Field></Where>")
-        for folder in ("t/V//P/", "~/t/V/P"):
-            self.assertEqual(self.run_installer("-auto", f"-VARIABLE_DIR={folder}", installer=packed).stdout, success)
-            self.assertEqual(self.uninstall(), removed)
-            self.assertFalse(self.place.exists())
+        for field in ("", "<Where><Field Type='Directory' Label='Folder'>DIR</Field></Where>"):
+            packed = self.pack("", {}, dialogs=field)
+            for folder in ("t/V//P/", "~/t/V/P"):
+                self.assertEqual(self.run_installer("-auto", f"-VARIABLE_DIR={folder}", installer=packed).stdout, success)
+                self.assertEqual(self.uninstall(), removed)
+                self.assertFalse(self.place.exists())
+
+    def test_misspelt_folder(self):
+        for packed in (self.pack("<FN Dest='[DIRR]/a'>a</FN>", {"a": ""}), self.pack("", {}, log="[DIRR]/install.log")):
+            self.assertNotEqual(self.install(packed).returncode, 0)
+        self.assertNotIn("[DIRR]", os.listdir(self.folder))
 
     def test_values_say_where_files_go(self):
         follow = "".join(f"<Value Name='{name}' DataType='value' Recalculate='1'>{text}</Value>" for name, text in [
