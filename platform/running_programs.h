@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -15,7 +16,7 @@ struct running_program {
 std::vector<running_program> running_programs();
 
 // Asks a program to end, and ends it when it hasn't done so after some seconds. False when it still runs.
-// Never ends this one.
-bool end_program(const running_program& program);
+// Never ends this one. `meanwhile` is called several times a second.
+bool end_program(const running_program& program, const std::function<void()>& meanwhile = {});
 
 } // namespace platform

@@ -2,6 +2,7 @@
 
 import os
 import re
+import shlex
 import signal
 import subprocess
 import unittest
@@ -208,6 +209,14 @@ class Installation(ProductTest):
         for name, target in (("Guide", self.place / "install.xml"), ("Page", "https://example.org")):
             self.assertIn(f'Exec="xdg-open" "{target}"\n', (programs_menu / f"{name}.desktop").read_text())
         self.assertIn(f'"-uninstall={self.place}/install.log" "-uninstallApp=P"', (menu / names[0]).read_text())
+        # An administrator's program has the windows of whoever clicks.
+        pkexec = self.folder / "pkexec"
+        pkexec.write_text('#!/bin/sh\nexec env -i "$@"\n')
+        pkexec.chmod(0o755)
+        command = re.search("Exec=(.*)", (menu / names[0]).read_text())[1].replace("\\\\", "\\").replace("\\$", "$")
+        shown = self.run_program(*shlex.split(command)[:4], "/bin/sh", "-c", "echo $DISPLAY $XAUTHORITY",
+                                 PATH=f"{self.folder}:{os.environ['PATH']}", DISPLAY=":7", XAUTHORITY="/a")
+        self.assertEqual(shown.stdout, ":7 /a\n")
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(self.left(), ["menu", "menu/P", "menu/P/Site.desktop"])
         self.assertEqual((menu / "Site.desktop").read_text(), "another product's")

@@ -22,6 +22,8 @@ class Start(InstallerTest):
             ("-gui=0 -debug=x", 2, None, "Invalid value set to argument -debug parameter\n"),
             ("-gui=0 -uninstall=a.log", 255, "[Zantor Group Installer Error]\n"
              "Action log and uninstall app name are required, but were not specified.\n", ""),
+            ("-gui=0 -uninstallApp=A", 255, "[Zantor Group Installer Error]\n"
+             "Action log and uninstall app name are required, but were not specified.\n", ""),
         ]:
             with self.subTest(words):
                 done = self.run_installer(*words.split())

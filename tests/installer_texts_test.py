@@ -93,6 +93,9 @@ class Texts(InstallerWindowTest):
         self.assertEqual(terminal.expect(enter, "\n").strip(), "Plain\ttext")
         self.assertEqual(terminal.expect(enter, "\n").strip(), "Title & more\n\nOne two\n\n- a\n  a. b\n\nEnd")
         terminal.expect("Write to a__b\n")
+        terminal.expect("Press Enter to continue, or Ctrl+C to cancel...")
+        self.assertFalse((self.folder / "t/a").exists())
+        os.write(terminal.master, b"\n")
         self.assertEqual(terminal.process.wait(60), 0)
 
     def test_licence_that_is_not_accepted(self):

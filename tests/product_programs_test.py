@@ -151,6 +151,10 @@ class ProductPrograms(ProductTest):
             done = self.install(packed, ZANTOR_USB_DEVICES=str(device.parent))
             self.assertEqual("Detach the product's USB device first.\n" in done.stderr, not installs)
             self.assertEqual((done.returncode == 0, self.place.exists()), (installs, installs))
+        done = self.run_installer("-gui=0", installer=self.pack("", {}, dialogs="<AttachUSB><TestUsb VID='AB' PID='1235'/></AttachUSB>"),
+                                  ZANTOR_USB_DEVICES=str(device.parent))
+        self.assertEqual((done.returncode, done.stderr), (255, "Attach the product's USB device first.\n"))
+        self.assertNotIn("failed", done.stdout)
 
 
 if __name__ == "__main__":

@@ -88,14 +88,14 @@ ErrorCode installOrUninstall(RunContext& run)
     run.installer.setCommandLine(&run.parameters);
     VariableManager& variables = *run.installer.getVariableManager();
     if (auto error = variables.init("HostInstallation", &run.installer, &run.log)) return error;
-    if (!arguments.log) return installationMain(run);
+    if (!arguments.log && !arguments.uninstallApp) return installationMain(run);
     if (auto error = endWithUsage(run, here)) return error;
     return uninstallationMain(run);
 }
 
 int runInstallerBody(RunContext& run)
 {
-    if (!checkAdministrator(run)) return -1;
+    if (run.arguments.help <= 0 && !checkAdministrator(run)) return -1;
     ErrorCode error;
     try {
         error = installOrUninstall(run);

@@ -29,9 +29,9 @@ constexpr const char* detailed[] = {
     "    -binaryOffset=<offset> - offset in bytes of the binary image - to be\r\n"
     "         used with packed installation executables.",
     "    -log=<filename> or -uninstall=<filename> - filename of an install log\r\n"
-    "         to be used for performing uninstallation - no uninstallApp required",
+    "         to be used for performing uninstallation - uninstallApp required",
     "    -uninstallApp=<name_of_application> - name of an application to be\r\n"
-    "         uninstalled by the installer",
+    "         uninstalled by the installer - uninstall required",
     "    -ignoreErrors=0/1 - the installation process will ignore errors during\r\n"
     "         installation and behave as if the process completed successfully",
 };

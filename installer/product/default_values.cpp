@@ -111,7 +111,7 @@ TUtils::GrowArray<TriggerRecord> DefaultValuesReader::read(const DescriptionElem
 // So that others can refer to it before its own turn comes.
 void DefaultValuesReader::declare(const DescriptionElement& element)
 {
-    if (keepsOld(element) || !product_.description.holds(element)) return;
+    if (!element.get("DataType") || keepsOld(element) || !product_.description.holds(element)) return;
     const char* start = element.text();
     for (const DataType& type : DataType::all)
         if (type.startsWithDefault && startsWith(element.get("DataType"), type.name))

@@ -1,6 +1,7 @@
 #include "installer/product/page_checks.h"
 
 #include "installer/description/dialog_record.h"
+#include "installer/product/dialog_walk.h"
 #include "installer/product/installer_ui.h"
 #include "installer/product/run_files.h"
 #include "utility/same_text.h"
@@ -26,6 +27,18 @@ DlgConditionRef testUsb(Product& product, const DialogRecord& dialog)
     return condition;
 }
 
+namespace {
+
+// That may take a while: the page tells what is going on.
+void endProgram(Product& product, InstallerUI& ui, const char* name, bool isService, const char* folder)
+{
+    if (!product.system.isAppRunning(name, folder)) return;
+    if (const DialogWalk* walk = ui.getDialogManager()) ui.showControls(walk->currentDialogId(), true);
+    product.system.terminateApp(name, isService, folder, &ui);
+}
+
+} // namespace
+
 DlgConditionRef terminateApps(Product& product, const DialogRecord& dialog, InstallerUI& ui)
 {
     auto condition = std::make_shared<RunningAppsCondition>();
@@ -44,9 +57,8 @@ DlgConditionRef terminateApps(Product& product, const DialogRecord& dialog, Inst
                                 "WARNING: \"%s\" isn't ended: its folder \"%s\" is empty", child.text(),
                                 directory);
             else
-                product.system.terminateApp(child.text(),
-                                            service && TUtils::sameIgnoringCase(service, "true"),
-                                            directory ? folder.c_str() : nullptr);
+                endProgram(product, ui, child.text(), service && TUtils::sameIgnoringCase(service, "true"),
+                           directory ? folder.c_str() : nullptr);
         } else if (child.is("TerminateSequence")) {
             runFiles(product, &ui, child.text());
         } else if (child.is("TestApp")) {

@@ -24,18 +24,18 @@ TEST(DialogManager, WalksThroughTheDialogs)
         const char* what;
         std::vector<Page> pages;
         Calls calls;
-        int lastResult = 0;
     } cases[] = {
         {"operations",
          {{"Welcome"}, {"Uninstall"}, {"CopyProgress"}, finish},
-         {"Welcome", "Uninstall", "uninstall the old one", "CopyProgress", "install", "Finish"}},
+         {"Welcome", "may this change things?", "Uninstall", "uninstall the old one",
+          "may this change things?", "CopyProgress", "install", "Finish"}},
         {"a false condition takes the sub-dialogs with it",
          {{"Welcome"}, {"Options", 0, "0", {{"A"}, {"B"}}}, finish},
          {"Welcome", "Finish"}},
         {"a false condition of a sub-dialog",
          {{"Options", 0, "", {{"A"}, {"B", 0, "0"}, {"C"}}}, finish},
          {"Options", "A 1 now", "A", "A 2 done", "C 1 now", "C", "Finish"}},
-        {"the end without a last page", {{"Welcome"}}, {"Welcome"}, 1},
+        {"the end without a last page", {{"Welcome"}}, {"Welcome"}},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.what);
@@ -43,7 +43,7 @@ TEST(DialogManager, WalksThroughTheDialogs)
         EXPECT_FALSE(run.dialogs.run());
         EXPECT_THAT(run.calls, ElementsAreArray(test.calls));
         EXPECT_TRUE(run.dialogs.isFinished());
-        EXPECT_EQ(run.dialogs.lastOperationResult(), test.lastResult);
+        EXPECT_EQ(run.dialogs.lastOperationResult(), 0);
         EXPECT_EQ(run.dialogs.exitCode(0), 0);
     }
 }
@@ -82,8 +82,8 @@ TEST(DialogManager, GoesBackOverVisiblePages)
     EXPECT_EQ(run.dialogs.currentDialogId(), (DialogPosition{0, -1}));
     EXPECT_FALSE(run.dialogs.isFinished());
     run.dialogs.shift(-1);
-    EXPECT_TRUE(run.dialogs.isFinished());
-    EXPECT_EQ(run.dialogs.lastOperationResult(), 1);
+    EXPECT_EQ(run.dialogs.currentDialogId(), (DialogPosition{0, -1})) << "there is nothing before it";
+    EXPECT_FALSE(run.dialogs.isFinished());
 }
 
 TEST(DialogManager, CheckPagesHoldTheUserUntilTheirConditionHolds)

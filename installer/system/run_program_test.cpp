@@ -35,6 +35,10 @@ TEST(RunProgram, TellsHowItEnded)
             one.code)
             << one.file << one.flags;
 
+    // A program that goes on for ever is ended.
+    EXPECT_TRUE(system.runProgram(
+        {.file = "sleep", .arguments = "600", .flags = runAsynchronous, .patience = 50}, nullptr));
+
     TUtils::CharString output;
     const std::string command = quoted + " \"x;$HOME `id`\" \"a\\\"b\" 7";
     EXPECT_FALSE(system.pipeProcess(command.c_str(), output, "/"));

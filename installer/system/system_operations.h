@@ -61,7 +61,7 @@ class SystemOperations
 
     // Programs and devices. running_programs.cpp, run_program.cpp. The folder may be null.
     bool isAppRunning(const char* program, const char* folder);
-    bool terminateApp(const char* program, bool stopFirst, const char* folder);
+    bool terminateApp(const char* program, bool stopFirst, const char* folder, OperationUI* ui);
     bool isUsbDeviceAttached(unsigned vendor, unsigned product);
     TUtils::ErrorCode runProgram(const ProgramStart& start, OperationUI* ui);
     // What a command prints. Its words are those of splitArguments(); no shell sees them. Its exit status

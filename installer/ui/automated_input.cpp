@@ -15,7 +15,12 @@ bool Automated::init()
     }
     PXML answers;
     const auto error = answers.ParseFileStrict(path, 127);
-    if (error) std::printf("Error parsing %s: %s\n", path, error.newest()->message);
+    if (error) {
+        const TUtils::ErrorRecord* reason = error.newest();
+        while (reason->cause)
+            reason = reason->cause.get();
+        std::printf("Error parsing %s: %s\n", path, reason->message);
+    }
     if (!error && answers.findNext("DefValues") >= 0) return true;
     std::printf("The file \"%s\" is not a propper XML installation config file. The installation can not "
                 "continue!\n",

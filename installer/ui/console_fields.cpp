@@ -1,6 +1,7 @@
 #include "installer/ui/console_fields.h"
 
 #include "installer/payload/installer_files.h"
+#include "utility/edit_text.h"
 #include "utility/path.h"
 #include "utility/same_text.h"
 #include "utility/split_text.h"
@@ -59,7 +60,7 @@ void askPlainText(const Field& field)
 {
     std::string answer;
     if (!askText(field, answer)) return;
-    if (answer != field.value()) answer.resize(answer.find_last_not_of(" \t") + 1);
+    if (answer != field.value()) TUtils::editText(answer, TUtils::trim);
     field.store(answer, textsAsGiven);
 }
 

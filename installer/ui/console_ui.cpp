@@ -1,5 +1,6 @@
 #include "installer/ui/console_ui.h"
 
+#include "installer/run/operations.h"
 #include "installer/ui/console_fields.h"
 #include "platform/environment.h"
 #include "platform/system.h"
@@ -34,6 +35,10 @@ int ConsoleUI::startUI(TUtils::ErrorCode& error)
         error = TUtils::ErrorCode::make("ConsoleUI::startUI", -1, "Nobody answers the questions.");
         walkResult_ = -1;
     }
+    if (const std::string advice = adviceOfPage(); !advice.empty()) {
+        std::fprintf(stderr, "%s\n", advice.c_str());
+        setExitCode(-1); // and nobody has to say more
+    }
     if (walkResult_ == 0 && !ignoreErrors_) walkResult_ = dialogManager_->lastOperationResult();
     return walkResult_;
 }
@@ -57,19 +62,27 @@ bool ConsoleUI::isCancelled() const
     return dialogManager_->isCancelled() || input_->isCancelled();
 }
 
+// What the user has to do before the check page lets him go on.
+std::string ConsoleUI::adviceOfPage() const
+{
+    const DialogRecord* page = installer_->getDialog(dialogManager_->currentDialogId());
+    const bool isHeld = page && page->dialogCondition && walkResult_ != 0 &&
+                        installer_->getInstallerState() == InstallerState::blocked;
+    // That page has said it already.
+    if (!isHeld || (!quiet_ && page->name.view() == "RunningApps")) return {};
+    return page->dialogCondition->advice(installer_->system());
+}
+
 // Later dialogs may have gone well, and still the product isn't there.
 void ConsoleUI::finishStartUI()
 {
     wipeProgressLine();
-    const bool failed = walkResult_ != 0 || (installer_->installationFailed() && !ignoreErrors_);
+    const bool failed = walkResult_ != 0 || exitCode_.value_or(0) != 0 ||
+                        (installer_->installationFailed() && !ignoreErrors_);
     const TextLineList& errors = *installer_->getErrorSummary();
     // Also what a successful run couldn't do, such as removing a file of the version before.
     for (int i = 0; quiet_ && i < errors.getCount(); ++i)
         std::fprintf(stderr, "%s\n", errors.line(i)); // otherwise the pages have shown them
-    const DialogRecord* page = installer_->getDialog(dialogManager_->currentDialogId());
-    if (quiet_ && failed && page && page->dialogCondition &&
-        installer_->getInstallerState() == InstallerState::blocked)
-        std::fprintf(stderr, "%s\n", page->dialogCondition->advice(installer_->system()).c_str());
     input_->finish(failed);
 }
 
@@ -98,8 +111,17 @@ int ConsoleUI::showSubDialog(DialogPosition page)
             control.type == ControlType::plainText)
             showLongText(control);
     }
-    askFields(page);
+    const bool isAnswered = askFields(page);
+    if (!dialog->is(specialAutoNext) && !changesProducts(dialog->name.view()))
+        isConfirmed_ = isAnswered || quiet_;
     return 0;
+}
+
+void ConsoleUI::confirmChange()
+{
+    if (!isConfirmed_) input_->waitForEnter("Press Enter to continue, or Ctrl+C to cancel...");
+    isConfirmed_ = true;
+    heedCancel();
 }
 
 void ConsoleUI::showText(const DialogControlRecord& control)
@@ -117,18 +139,27 @@ void ConsoleUI::showText(const DialogControlRecord& control)
     std::fflush(stdout);
 }
 
-void ConsoleUI::askFields(DialogPosition page)
+// True when there was a question to answer.
+bool ConsoleUI::askFields(DialogPosition page)
 {
+    bool isAnswered = false;
     for (bool isAgain = false; !isCancelled(); isAgain = true) {
         if (isAgain)
             std::puts("\nThis can't go on with these answers. Answer again, or press Ctrl+C to cancel.");
         for (int i = 0; i < installer_->getFieldCount(page) && !isCancelled(); ++i) {
-            if (askField(*installer_->getField(page, i), *input_, *installer_) && !isCancelled())
-                dialogManager_->evaluateDialogTriggers(momentDynamic, page);
+            if (!askField(*installer_->getField(page, i), *input_, *installer_)) continue;
+            isAnswered = true;
+            if (!isCancelled()) dialogManager_->evaluateDialogTriggers(momentDynamic, page);
         }
         if (isCancelled() || !isNextBlocked(page) || !input_->canAnswerAgain()) break;
     }
-    // The walk has to know before the page does what it stands for.
+    heedCancel();
+    return isAnswered;
+}
+
+// The walk has to know before a page does what it stands for.
+void ConsoleUI::heedCancel()
+{
     if (input_->isCancelled()) dialogManager_->performButtonActions("ExitConfirmed");
 }
 

@@ -2,6 +2,7 @@
 
 #include "installer/ui/generic_ui.h"
 
+#include <string>
 #include <string_view>
 
 // The installer on a console: pages are lines of text, fields are questions.
@@ -22,43 +23,24 @@ class ConsoleUI : public GenericUI
 
     int showDialog(DialogPosition page) override;
     int showSubDialog(DialogPosition page) override;
+    void confirmChange() override;
     bool onCancelRequest(DialogPosition page) override;
     bool messageBox(const char* text, Question kind) override;
     void showMessage(const char* text, const char* caption, MessageKind kind, int flags) override;
-    void setProgress(int) override {}
     void setStatusText(const char* text) override;
     void appendLogText(const char* text, bool flush) override;
     int startProgressLine() override;
     int endProgressLine() override;
 
-    // Only windows need these.
-    void showControls(DialogPosition, bool) override {}
-    void commitDialogFields(DialogPosition) override {}
-    void commitSubDialogFields(DialogPosition) override {}
-    void leaveDialog(DialogPosition) override {}
-    void leaveSubDialog(DialogPosition) override {}
-    void clearTaskList() override {}
-    void clearSubDialogPage() override {}
-    void retainControl(const char*) override {}
-    void setTaskState(const char*, const char*, int) override {}
-    void updateButtonStates(DialogPosition) override {}
-    void updateDialog(DialogPosition, unsigned, bool) override {}
-    void updateFieldEnabling(DialogPosition) override {}
-    void updateControlVisibility() override {}
-    void enableButtons(bool) override {}
-    void performUIAction(WindowAction) override {}
-    void processEvents() override {}
-    void processEventsUnlessBusy() override {}
-    void setProgressTitle(const char*) override {}
-    void clearLogText() override {}
-
   private:
     bool isCancelled() const;
     void walk();
+    std::string adviceOfPage() const;
     void showText(const DialogControlRecord& control);
     void showLongText(const DialogControlRecord& control);
     void printPages(std::string_view text, bool waits);
-    void askFields(DialogPosition page);
+    bool askFields(DialogPosition page);
+    void heedCancel();
     bool isNextBlocked(DialogPosition page);
     void wipeProgressLine();
 
@@ -68,5 +50,6 @@ class ConsoleUI : public GenericUI
     DialogPosition page_;
     int shownControls_ = 0;
     bool isCheckPage_ = false;
+    bool isConfirmed_ = true; // since the last page that waits for its reader
     int walkResult_ = 0;
 };

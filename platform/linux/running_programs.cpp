@@ -63,6 +63,17 @@ std::string script_of(int id, const std::string& program)
     return info && info->regular ? std::filesystem::canonical(path, ignored).string() : std::string();
 }
 
+bool ends_soon(const file& program, const std::function<void()>& meanwhile)
+{
+    constexpr int patience = 3000, pause = 50; // milliseconds
+    for (int waited = 0; waited < patience; waited += pause) {
+        pollfd ended = {program.descriptor(), POLLIN, 0};
+        if (poll(&ended, 1, pause) > 0) return true;
+        if (meanwhile) meanwhile();
+    }
+    return false;
+}
+
 } // namespace
 
 std::vector<running_program> running_programs()
@@ -89,9 +100,8 @@ std::vector<running_program> running_programs()
     return programs;
 }
 
-bool end_program(const running_program& program)
+bool end_program(const running_program& program, const std::function<void()>& meanwhile)
 {
-    constexpr int patience = 3000; // milliseconds
     if (program.id == getpid()) return false;
     // The number may belong to another program by now.
     const file watched(pidfd_open(program.id, 0));
@@ -99,12 +109,7 @@ bool end_program(const running_program& program)
     if (program_path(program.id) != program.path) return true;
     for (const int signal : {SIGTERM, SIGKILL}) {
         if (pidfd_send_signal(watched.descriptor(), signal, nullptr, 0) != 0) return errno == ESRCH;
-        pollfd ended = {watched.descriptor(), POLLIN, 0};
-        int result;
-        do {
-            result = poll(&ended, 1, patience);
-        } while (result < 0 && errno == EINTR);
-        if (result > 0) return true;
+        if (ends_soon(watched, meanwhile)) return true;
     }
     return false;
 }
