@@ -26,7 +26,7 @@ const char* dialogs = R"(
     <Button x="1" y="1"></Button>
     <Button x="1">OK</Button>
     <Button x="1" y="1" Action="ExitConfirmed" Style="Exit;Back" Default="1">OK</Button>
-    <Button x="1" y="1" Name="Express" DialogShift="1" HAlign="center">OK</Button>
+    <Button x="1" y="1" Name="Express" DialogShift="1" HAlign="center" Condition="'[EXPERT]'=='1'">OK</Button>
   </Last>
 </Dialogs>)";
 
@@ -102,6 +102,7 @@ TEST(Description, HasDialogs)
     EXPECT_EQ(described.pages.getDialogDependencies("NAME", {1, -1}), (updateFields | updateControls) + 0U);
     EXPECT_EQ(described.pages.getDialogDependencies("DIR", {1, -1}), (updateFields | updateControls) + 0U);
     EXPECT_EQ(described.pages.getDialogDependencies("DIR", {4, -1}), 0U);
+    EXPECT_EQ(described.pages.getDialogDependencies("EXPERT", {3, -1}), updateButtons + 0U);
     described.description.variables.setVariable("DIR", "", "[BASE]/x", variableRecalculate, nullptr);
     EXPECT_EQ(described.pages.getDialogDependencies("BASE", {1, -1}), (updateFields | updateControls) + 0U);
 }
