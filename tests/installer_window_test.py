@@ -212,7 +212,7 @@ class InstallerWindow(InstallerWindowTest):
         place = self.folder / "a"
         self.installer = self.start_installer(f"-VARIABLE_DIR={place}", installer=programs.parent / "sample_products" / "a")
         window = self.installer.window("Sample Product A")
-        window.key("Return", "shift+Tab", "space", "Return", "alt+n", "alt+i")  # faster than the pages come
+        window.key("Return", "space", "Return", "alt+n", "alt+i")  # faster than the pages come
         self.assertEqual(self.installer.press_until_end(window, "alt+f"), 0)
         self.assertTrue((place / "product-a").exists())
 

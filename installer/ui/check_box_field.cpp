@@ -21,12 +21,13 @@ wxSettableControl* CheckBoxField::createBox(wxPoint position, int id) const
                                          wxSize(record_.layout.width, record_.layout.height));
         if (isThemed() && colour(foregroundColour) != unsetColour)
             box->SetForegroundColour(opaque(colour(foregroundColour)));
+        shortenLabel(*box);
         return box;
     }
     const wxFont font = makeFont(15, weightNormal);
     wxSize size = sizeOf(label, font);
     size.y = std::max(px(36), size.y + 2);
-    size.x += size.y + px(6);
+    size.x = std::min(size.x + size.y + px(6), owner_.getPageSize().x - position.x);
     return new wxSpecialCheckBox(owner_.panel(), id, label, position, size,
                                  {.background = colour(backgroundColour),
                                   .foreground = colour(foregroundColour),

@@ -1,5 +1,6 @@
 #include "installer/ui/custom_buttons.h"
 
+#include "installer/ui/picture_scaling.h"
 #include "installer/ui/pixels.h"
 #include "installer/ui/ui_scale.h"
 
@@ -24,18 +25,20 @@ wxImage filledImage(wxSize size, const wxColour& colour)
     return image;
 }
 
-void drawFrame(wxImage& image, int inset, const wxColour& colour)
+void drawFrame(wxImage& image, int thickness, const wxColour& colour)
 {
     const int width = image.GetWidth(), height = image.GetHeight();
-    plotPixelRun({0, inset}, runRight, width, colour, image);
-    plotPixelRun({0, height - inset - 1}, runRight, width, colour, image);
-    plotPixelRun({inset, 0}, runDown, height, colour, image);
-    plotPixelRun({width - inset - 1, 0}, runDown, height, colour, image);
+    for (int inset = 0; inset < thickness; ++inset) {
+        plotPixelRun({0, inset}, runRight, width, colour, image);
+        plotPixelRun({0, height - inset - 1}, runRight, width, colour, image);
+        plotPixelRun({inset, 0}, runDown, height, colour, image);
+        plotPixelRun({width - inset - 1, 0}, runDown, height, colour, image);
+    }
 }
 
 void drawBar(wxImage& image, const wxColour& colour)
 {
-    const int thickness = makeEven(px(2)), length = px(22);
+    const int thickness = makeEven(dots(2)), length = dots(22);
     for (int i = 0; i < thickness; ++i)
         plotPixelRun({image.GetWidth() / 2 - length / 2, image.GetHeight() / 2 + i - thickness / 2}, runRight,
                      length, colour, image);
@@ -84,19 +87,17 @@ void SpecialButtonBase::Draw(wxDC& dc)
 {
     const State state = !enabled_ ? disabled : pressed_ ? pressed : looksHovered() ? hovered : normal;
     wxBitmap& bitmap = bitmaps_[state];
-    if (!bitmap.IsOk()) bitmap = CreateStateBitmap(state);
+    if (!bitmap.IsOk()) bitmap = sharpBitmap(CreateStateBitmap(state));
     dc.DrawBitmap(bitmap, 0, 0);
 }
 
 wxImage wxSpecialDialogButton::CreateStateBitmap(State state) const
 {
-    wxImage image = filledImage(size_, state == pressed    ? activeBackground_
-                                       : state == disabled ? dim(background_)
-                                                           : background_);
-    if (state == hovered)
-        for (int i = 0; i < px(5); ++i)
-            drawFrame(image, i, activeBackground_);
-    if (flags_ & secondaryButton) drawFrame(image, 0, activeForeground_);
+    wxImage image = filledImage(size_ * dotsPerPixel, state == pressed    ? activeBackground_
+                                                      : state == disabled ? dim(background_)
+                                                                          : background_);
+    if (state == hovered) drawFrame(image, dots(5), activeBackground_);
+    if (flags_ & secondaryButton) drawFrame(image, dotsPerPixel, activeForeground_);
     return image;
 }
 
@@ -110,9 +111,9 @@ void wxSpecialDialogButton::Draw(wxDC& dc)
 
 wxImage TitleBarButtonBase::CreateStateBitmap(State state) const
 {
-    wxImage image = filledImage(size_, state == hovered   ? background_
-                                       : state == pressed ? activeBackground_
-                                                          : parentBackground());
+    wxImage image = filledImage(size_ * dotsPerPixel, state == hovered   ? background_
+                                                      : state == pressed ? activeBackground_
+                                                                         : parentBackground());
     drawGlyph(image, state == disabled ? dim(foreground_) : foreground_);
     return image;
 }
@@ -120,9 +121,9 @@ wxImage TitleBarButtonBase::CreateStateBitmap(State state) const
 void wxBackButton::drawGlyph(wxImage& image, const wxColour& colour) const
 {
     drawBar(image, colour);
-    const int head = px(10), thickness = makeOdd(px(3));
+    const int head = dots(10), thickness = makeOdd(dots(3));
     for (int i = 0; i < thickness; ++i) {
-        const wxPoint tip(size_.x / 2 + i - thickness / 2 - px(22) / 2, size_.y / 2);
+        const wxPoint tip(image.GetWidth() / 2 + i - thickness / 2 - dots(22) / 2, image.GetHeight() / 2);
         plotPixelRun(tip - wxPoint(0, 1), runRight | runUp, head, colour, image);
         plotPixelRun(tip, runRight | runDown, head, colour, image);
     }
@@ -130,9 +131,9 @@ void wxBackButton::drawGlyph(wxImage& image, const wxColour& colour) const
 
 void wxExitButton::drawGlyph(wxImage& image, const wxColour& colour) const
 {
-    const int length = makeEven(px(18)), thickness = makeOdd(px(3));
-    const int left = size_.x / 2 - length / 2, right = size_.x / 2 + length / 2 - 1,
-              top = size_.y / 2 - length / 2;
+    const int length = makeEven(dots(18)), thickness = makeOdd(dots(3));
+    const int left = image.GetWidth() / 2 - length / 2, right = left + length - 1,
+              top = image.GetHeight() / 2 - length / 2;
     for (int i = 0; i <= thickness / 2; ++i) {
         plotPixelRun({left + i, top}, runRight | runDown, length - i, colour, image);
         plotPixelRun({left, top + i}, runRight | runDown, length - i, colour, image);

@@ -1,5 +1,6 @@
 #include "installer/ui/custom_control.h"
 
+#include <algorithm>
 #include <wx/dcbuffer.h>
 #include <wx/eventfilter.h>
 #include <wx/utils.h>
@@ -8,24 +9,25 @@ bool wxCustomControl::altDown_ = false;
 
 namespace {
 
-// Knows since the first Tab that the user goes from control to control by keys.
-class TabFilter : public wxEventFilter
+// Knows since the first key that can move the focus that the user goes from control to control by keys.
+class KeyFilter : public wxEventFilter
 {
   public:
     int FilterEvent(wxEvent& event) override
     {
-        if (event.GetEventType() == wxEVT_CHAR_HOOK &&
-            static_cast<wxKeyEvent&>(event).GetKeyCode() == WXK_TAB)
-            seen = true;
+        constexpr int keys[] = {WXK_TAB, WXK_RETURN, WXK_NUMPAD_ENTER, WXK_LEFT, WXK_RIGHT, WXK_UP, WXK_DOWN};
+        if (event.GetEventType() != wxEVT_CHAR_HOOK) return Event_Skip;
+        const auto& key = static_cast<wxKeyEvent&>(event);
+        seen = seen || key.AltDown() || std::ranges::find(keys, key.GetKeyCode()) != std::end(keys);
         return Event_Skip;
     }
     bool seen = false;
 };
 
-TabFilter& tabs()
+KeyFilter& focusKeys()
 {
-    static TabFilter* const filter = [] {
-        auto* made = new TabFilter; // wx asks it until the very end
+    static KeyFilter* const filter = [] {
+        auto* made = new KeyFilter; // wx asks it until the very end
         wxEvtHandler::AddFilter(made);
         return made;
     }();
@@ -43,7 +45,7 @@ wxCustomControl::wxCustomControl(wxWindow* parent, int id, const wxString& label
       activeBackground_(areaColour(colours.activeBackground)),
       activeForeground_(lineColour(colours.activeForeground))
 {
-    tabs();
+    focusKeys();
     altDown_ = false;
     takeLabel(label);
     SetBackgroundStyle(wxBG_STYLE_PAINT);
@@ -123,7 +125,7 @@ void wxCustomControl::repaint()
 
 bool wxCustomControl::looksHovered() const
 {
-    return hovered_ || (focused_ && tabs().seen);
+    return hovered_ || (focused_ && focusKeys().seen);
 }
 
 wxColour wxCustomControl::lineColour(Colour value) const
@@ -161,6 +163,8 @@ void wxCustomControl::OnKeyDown(wxKeyEvent& event)
     }
     switch (event.GetKeyCode()) {
     case WXK_SPACE:
+    case WXK_RETURN:
+    case WXK_NUMPAD_ENTER:
         SendClickEvent(id_);
         return;
     case WXK_LEFT:

@@ -4,6 +4,7 @@
 #include "installer/ui/ui_scale.h"
 
 #include <algorithm>
+#include <wx/control.h>
 #include <wx/dcmemory.h>
 
 void ToggleBase::SetValue(bool value)
@@ -20,6 +21,8 @@ void ToggleBase::OnKeyDown(wxKeyEvent& event)
     case WXK_UP:
     case WXK_RIGHT:
     case WXK_DOWN:
+    case WXK_RETURN:
+    case WXK_NUMPAD_ENTER:
         event.Skip();
         return;
     default:
@@ -31,11 +34,15 @@ void ToggleBase::Draw(wxDC& dc)
 {
     const Look look = {value_, enabled_ && looksHovered(), enabled_};
     wxBitmap& bitmap = bitmaps_[look.checked * 4u + look.hovered * 2u + look.enabled];
-    if (!bitmap.IsOk()) bitmap = downscaleImage(createBitmap(look), size_.x, size_.y);
+    if (!bitmap.IsOk()) {
+        const wxSize size = size_ * dotsPerPixel;
+        bitmap = sharpBitmap(downscaleImage(createBitmap(look), size.x, size.y));
+    }
     dc.DrawBitmap(bitmap, 0, 0);
     dc.SetFont(font_);
     dc.SetTextForeground(shown(value_ ? activeForeground_ : foreground_, look));
-    dc.DrawText(label_, labelLeft(), (size_.y - dc.GetTextExtent(label_).y) / 2);
+    const wxString label = wxControl::Ellipsize(label_, dc, wxELLIPSIZE_END, size_.x - labelLeft());
+    dc.DrawText(label, labelLeft(), (size_.y - dc.GetTextExtent(label).y) / 2);
 }
 
 wxSpecialCheckBox::wxSpecialCheckBox(wxWindow* parent, int id, const wxString& label, wxPoint position,
@@ -59,27 +66,28 @@ int wxSpecialCheckBox::labelLeft() const
 
 wxImage wxSpecialCheckBox::createBitmap(const Look& look) const
 {
-    wxBitmap bitmap(2 * size_, 24);
+    const wxSize size = 2 * dotsPerPixel * size_;
+    wxBitmap bitmap(size, 24);
     wxMemoryDC dc(bitmap);
     dc.SetPen(*wxTRANSPARENT_PEN);
     dc.SetBrush(parentBackground());
-    dc.DrawRectangle(wxPoint(), 2 * size_);
+    dc.DrawRectangle(wxPoint(), size);
 
-    const int pad = px(64), side = px(40);
-    const int left = (pad - side) / 2, top = (2 * size_.y - side) / 2;
+    const int pad = dots(64), side = dots(40);
+    const int left = (pad - side) / 2, top = (size.y - side) / 2;
     if (look.hovered) {
         dc.SetBrush(hoverColour_);
-        dc.DrawRoundedRectangle(0, (2 * size_.y - pad) / 2, pad, pad, px(4));
+        dc.DrawRoundedRectangle(0, (size.y - pad) / 2, pad, pad, dots(4));
     }
-    if (!look.checked) dc.SetPen(wxPen(shown(foreground_, look), 2));
+    if (!look.checked) dc.SetPen(wxPen(shown(foreground_, look), 2 * dotsPerPixel));
     dc.SetBrush(shown(look.checked ? activeBackground_ : background_, look));
-    dc.DrawRoundedRectangle(left, top, side, side, px(2));
+    dc.DrawRoundedRectangle(left, top, side, side, dots(2));
     if (look.checked) {
-        dc.SetPen(wxPen(shown(markColour_, look), px(6)));
-        const wxPoint start(left + px(6), top + px(10) + px(22));
-        const wxPoint corner = start + wxPoint(px(10), 0);
-        dc.DrawLine(start - wxPoint(0, px(10)), corner);
-        dc.DrawLine(corner, start + wxPoint(px(28), -px(18)));
+        dc.SetPen(wxPen(shown(markColour_, look), dots(6)));
+        const wxPoint start(left + dots(6), top + dots(10) + dots(22));
+        const wxPoint corner = start + wxPoint(dots(10), 0);
+        dc.DrawLine(start - wxPoint(0, dots(10)), corner);
+        dc.DrawLine(corner, start + wxPoint(dots(28), -dots(18)));
     }
     dc.SelectObject(wxNullBitmap);
     return bitmap.ConvertToImage();
@@ -90,8 +98,8 @@ wxSpecialRadioButton::wxSpecialRadioButton(wxWindow* parent, int id, const wxStr
                                            const wxFont& font, Colour halo, Colour dot, int haloRadius,
                                            int ringRadius, int dotRadius)
     : ToggleBase(parent, id, label, position, size, colours, style, flags, font),
-      haloColour_(areaColour(halo)), dotColour_(lineColour(dot)), haloRadius_(px(haloRadius)),
-      ringRadius_(px(ringRadius)), dotRadius_(px(dotRadius))
+      haloColour_(areaColour(halo)), dotColour_(lineColour(dot)), haloRadius_(dots(haloRadius)),
+      ringRadius_(dots(ringRadius)), dotRadius_(dots(dotRadius))
 {
 }
 
@@ -107,14 +115,15 @@ int wxSpecialRadioButton::labelLeft() const
 
 wxImage wxSpecialRadioButton::createBitmap(const Look& look) const
 {
-    wxImage image(2 * size_.x + 1, 2 * size_.y + 1, false);
+    const wxSize size = 2 * dotsPerPixel * size_;
+    wxImage image(size.x + 1, size.y + 1, false);
     const auto fill = [&image](const wxRect& area, const wxColour& colour) {
         image.SetRGB(area, colour.Red(), colour.Green(), colour.Blue());
     };
     fill(image.GetSize(), parentBackground());
-    const int centre = size_.y;
+    const int centre = size.y / 2;
     const auto disc = [&](int radius, const wxColour& colour) {
-        for (int y = std::max(centre - radius, 0); y <= std::min(centre + radius, 2 * size_.y); ++y) {
+        for (int y = std::max(centre - radius, 0); y <= std::min(centre + radius, size.y); ++y) {
             int half = radius; // of this row
             while (half >= 0 && half * half + (y - centre) * (y - centre) >= radius * radius)
                 --half;
@@ -126,8 +135,8 @@ wxImage wxSpecialRadioButton::createBitmap(const Look& look) const
         disc(2 * ringRadius_, shown(activeBackground_, look));
         disc(2 * dotRadius_, shown(dotColour_, look));
     } else {
-        disc(2 * ringRadius_ + 1, shown(foreground_, look));
-        disc(2 * ringRadius_ - 1, shown(background_, look));
+        disc(2 * ringRadius_ + dotsPerPixel, shown(foreground_, look));
+        disc(2 * ringRadius_ - dotsPerPixel, shown(background_, look));
     }
     return image;
 }

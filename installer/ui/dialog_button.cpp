@@ -48,6 +48,7 @@ wxWindow* createWindow(Installer& installer, wxWindow* panel, int id, const Dial
         if (look.isSpecial)
             return new wxSpecialLinkButton(panel, id, label, position, size, colours, wxTAB_TRAVERSAL, 0,
                                            font);
+        colours.foreground = installer.getThemeColour(ThemeEntry::inactiveText); // while it is disabled
         if (!look.hasTheme) { // as the desktop shows disabled texts, and links
             colours.foreground = wxSystemSettings::GetColour(wxSYS_COLOUR_GRAYTEXT).GetRGBA();
             colours.activeForeground = wxSystemSettings::GetColour(wxSYS_COLOUR_HOTLIGHT).GetRGBA();

@@ -7,6 +7,8 @@
 #include "installer/ui/wx_text.h"
 #include "utility/same_text.h"
 
+#include <algorithm>
+
 DialogField::DialogField(MainFrame& owner, const DialogFieldRecord& record)
     : owner_(owner), record_(record), gap_(px(8))
 {
@@ -58,6 +60,17 @@ void DialogField::raiseControls()
 {
     for (wxWindow* control : controls_)
         control->Raise();
+}
+
+wxWindow* DialogField::input() const
+{
+    const auto found = std::ranges::find_if(controls_, &wxWindow::CanAcceptFocusFromKeyboard);
+    return found == controls_.end() ? nullptr : *found;
+}
+
+bool DialogField::owns(const wxWindow& control) const
+{
+    return std::ranges::find(controls_, &control) != controls_.end();
 }
 
 bool DialogField::holds(const ConditionText& condition) const

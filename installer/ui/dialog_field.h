@@ -34,6 +34,9 @@ class DialogField : public wxEvtHandler
     virtual void setShown(bool show);
     virtual void raiseControls();
 
+    virtual wxWindow* input() const; // what takes the focus; null while nothing can be entered
+    const std::vector<wxWindow*>& controls() const { return controls_; }
+    bool owns(const wxWindow& control) const;
     const DialogFieldRecord& record() const { return record_; }
 
   protected:

@@ -36,7 +36,7 @@ MainFrame::MainFrame(WxGUI& ui, Installer& installer, wxSize pageSize, bool hasC
                          : wxBORDER_NONE),
       ui_(ui), installer_(installer), hasCaption_(hasCaption), timer_(this)
 {
-    SetFont(wxSystemSettings::GetFont(wxSYS_DEFAULT_GUI_FONT));
+    SetFont(usualFont());
     panel_ = new wxPanel(this, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxTAB_TRAVERSAL | wxBORDER_NONE);
     panel_->SetFont(GetFont());
     lineHeight_ = panel_->GetTextExtent("The quick brown fox jumps over the lazy dog").y;
@@ -57,6 +57,7 @@ MainFrame::MainFrame(WxGUI& ui, Installer& installer, wxSize pageSize, bool hasC
     Bind(wxEVT_IDLE, [this](wxIdleEvent& event) {
         event.Skip();
         deleteDiscarded();
+        releasePicture();
         keepFocus();
         poll();
     });
@@ -100,6 +101,17 @@ void MainFrame::applyCaption()
                                static_cast<GdkWMDecoration>(hasCaption_ ? decorations : 0));
 }
 
+void MainFrame::holdPicture()
+{
+    GdkWindow* const window = gtk_widget_get_window(GetHandle());
+    if (window && !std::exchange(holdsPicture_, true)) gdk_window_freeze_updates(window);
+}
+
+void MainFrame::releasePicture()
+{
+    if (std::exchange(holdsPicture_, false)) gdk_window_thaw_updates(gtk_widget_get_window(GetHandle()));
+}
+
 bool MainFrame::readPicture(const char* alias, wxImage& picture) const
 {
     FileBytes data;
@@ -133,23 +145,24 @@ void MainFrame::loadIcons()
     }
 }
 
-wxImageList* MainFrame::createTaskImageList(const wxColour& background, int width, int height) const
+wxVector<wxBitmapBundle> MainFrame::createTaskIcons(const wxColour& background, wxSize size) const
 {
-    if (taskIcons_.empty() || !taskIcons_[0].IsOk()) return nullptr;
-    const wxSize size(px(width > 0 ? width : taskIcons_[0].GetWidth()),
-                      px(height > 0 ? height : taskIcons_[0].GetHeight()));
-    auto list = std::make_unique<wxImageList>(size.x, size.y, false, static_cast<int>(taskIcons_.size()));
+    wxVector<wxBitmapBundle> icons;
+    if (taskIcons_.empty() || !taskIcons_[0].IsOk()) return icons;
+    const wxSize box(px(size.x > 0 ? size.x : taskIcons_[0].GetWidth()),
+                     px(size.y > 0 ? size.y : taskIcons_[0].GetHeight()));
     for (const wxImage& icon : taskIcons_) {
-        wxImage fitted = icon.IsOk() ? fitImageToBox(icon, size.x, size.y) : wxImage();
-        wxImage whole(size); // all of a list have one size
-        whole.SetRGB(wxRect(size), background.Red(), background.Green(), background.Blue());
+        wxImage fitted = icon.IsOk() ? fitImageToBox(icon, box.x, box.y) : wxImage();
+        wxImage whole(box * dotsPerPixel); // all of a list have one size
+        whole.SetRGB(wxRect(whole.GetSize()), background.Red(), background.Green(), background.Blue());
         if (fitted.IsOk()) {
             blendImageOnColour(fitted, background);
-            whole.Paste(fitted, (size.x - fitted.GetWidth()) / 2, (size.y - fitted.GetHeight()) / 2);
+            const wxSize room = whole.GetSize() - fitted.GetSize();
+            whole.Paste(fitted, room.x / 2, room.y / 2);
         }
-        list->Add(whole);
+        icons.push_back(sharpBitmap(whole));
     }
-    return list.release();
+    return icons;
 }
 
 int MainFrame::currentDialog() const
@@ -189,7 +202,7 @@ void MainFrame::showControl(PageControl& control, bool show)
 void MainFrame::createStaticBitmap(PageControl& control)
 {
     wxPoint position(control.x, control.y);
-    const wxSize room(control.width - control.GetWidth(), control.height - control.GetHeight());
+    const wxSize room(control.width - control.GetLogicalWidth(), control.height - control.GetLogicalHeight());
     if (position.x >= 0 && position.y >= 0 && room.x > 0 && room.y > 0) {
         if (control.horizontal == alignCenter) position.x += room.x / 2;
         if (control.horizontal == alignRight) position.x += room.x - 1;
@@ -248,8 +261,6 @@ void MainFrame::onCommand(wxCommandEvent& event)
     ui_.guard([&] {
         if (event.GetEventType() != wxEVT_MENU && field != page.fieldIds.end())
             field->second->onControlEvent(event);
-        else if (id == returnCommand)
-            onReturn();
         else if (id == altCommand)
             onAltKey();
         else

@@ -3,13 +3,14 @@
 #include "installer/engine/installer.h"
 #include "installer/ui/dialog_field.h"
 #include "installer/ui/page_control.h"
+#include "installer/ui/stray_input.h"
 
 #include <array>
 #include <string_view>
 #include <utility>
 #include <vector>
+#include <wx/bmpbndl.h>
 #include <wx/frame.h>
-#include <wx/imaglist.h>
 #include <wx/panel.h>
 #include <wx/stopwatch.h>
 #include <wx/timer.h>
@@ -17,7 +18,7 @@
 
 class WxGUI;
 
-enum CommandId { returnCommand = 400, altCommand = 401 }; // of keys that belong to no button
+constexpr int altCommand = 401; // of a key that belongs to no button
 
 struct PageButton {
     int id = 0;
@@ -65,8 +66,6 @@ class MainFrame : public wxFrame
     void updatePage(unsigned updateFlags, wxWindow* refocused); // UpdateFlags
     // See DialogManager::performButtonActions. False if they end the run.
     bool performActions(const char* actions);
-    // While an edit has the focus, Return moves on to the next control.
-    void setReturnMovesFocus(bool moves) { returnMovesFocus_ = moves; }
 
     void bindDragHandlers(wxWindow* window); // lets the user drag the frame by it
 
@@ -75,13 +74,20 @@ class MainFrame : public wxFrame
     PageControl* findControl(std::string_view name); // on the page or retained
     std::vector<PageControl*> allControls();
     int currentDialog() const;
-    // Of the task states, over this colour. Lengths of 0 take the icons' own. Null without icons.
-    wxImageList* createTaskImageList(const wxColour& background, int width, int height) const;
+    // Of the task states, over this colour. Lengths of 0 take the icons' own. Empty without icons.
+    wxVector<wxBitmapBundle> createTaskIcons(const wxColour& background, wxSize size) const;
 
-    // main_frame_keyboard.cpp
-    void buildAccelerators();
-    void focusDefaultButton(bool force = false);
-    void forgetFocus(); // of the page that is left
+    void buildAccelerators(); // main_frame_keyboard.cpp
+
+    // main_frame_focus.cpp
+    void focusDefaultButton(bool force = false); // or what has to be done before it can be pressed
+    void returnFocus();                          // once what should have it is enabled again
+    void forgetFocus();                          // of the page that is left
+
+    // Until the window is idle or has to show something, it keeps its picture: nobody sees a page being
+    // built.
+    void holdPicture();
+    void releasePicture();
 
     ShownPage page;
     std::vector<PageControl> retained; // by the next sub-dialog
@@ -97,10 +103,18 @@ class MainFrame : public wxFrame
     void onCommand(wxCommandEvent& event);
     void onButtonPress(int id);
     void onCharHook(wxKeyEvent& event);
-    void onReturn();
+    bool onReturn(); // false if the focused control deals with it
+    bool onMnemonic(unsigned key);
     void onAltKey();
     void onDrag(wxMouseEvent& event);
+
+    const PageButton* defaultButton(); // null without one
+    wxWindow* anyButton();
+    wxWindow* inputToComplete();
+    void focusButton(wxWindow* wanted);
+    void focusBehind(const wxWindow& control); // the next field, or behind the last one the default button
     void keepFocus();
+    void orderForTab();
     void onClose(wxCloseEvent& event);
     void poll();
 
@@ -112,10 +126,13 @@ class MainFrame : public wxFrame
     int lineHeight_ = 0;
     std::vector<wxImage> taskIcons_; // one for each TaskState, or none at all
 
-    int defaultButton_ = 100;
-    bool returnMovesFocus_ = false;
+    bool holdsPicture_ = false;
+    StrayInput strayInput_;
     bool altDown_ = false;
-    wxWeakRef<wxWindow> refocused_; // after an update of the page
+    wxWeakRef<wxWindow> refocused_;   // after an update of the page
+    wxWeakRef<wxWindow> lastFocused_; // when all was well
+    wxWeakRef<wxWindow> awaited_;     // gets the focus back from the next one once it is enabled
+    wxWeakRef<wxWindow> standIn_;
 
     wxTimer timer_;
     wxStopWatch sincePoll_;

@@ -1,12 +1,16 @@
+#include "installer/ui/custom_control.h"
 #include "installer/ui/main_frame.h"
+#include "installer/ui/settable_control.h"
 #include "installer/ui/wx_gui.h"
 #include "installer/ui/wx_text.h"
 
+#include <algorithm>
 #include <glib.h>
 #include <wx/accel.h>
-#include <wx/toplevel.h>
+#include <wx/anybutton.h>
+#include <wx/textctrl.h>
 
-// Keys that work everywhere on the page, and where the focus goes.
+// Keys that work everywhere on the page.
 
 namespace {
 
@@ -18,9 +22,23 @@ gunichar mnemonicOf(const PageButton& button)
     return mark == wxString::npos || mark + 1 >= label.size() ? 0 : g_unichar_toupper(label[mark + 1]);
 }
 
-bool isOfTitleBar(const PageButton& button)
+bool isButton(const wxWindow* control)
 {
-    return (button.record.layout.style & (styleExit | styleIconize)) != 0;
+    const bool isOwn = dynamic_cast<const wxCustomControl*>(control) != nullptr;
+    return dynamic_cast<const wxAnyButton*>(control) ||
+           (isOwn && !dynamic_cast<const wxSettableControl*>(control));
+}
+
+bool isEdit(const wxWindow* control)
+{
+    const auto* text = dynamic_cast<const wxTextCtrl*>(control);
+    return text && text->IsEditable();
+}
+
+bool movesFocus(int key)
+{
+    constexpr int keys[] = {WXK_TAB, WXK_LEFT, WXK_RIGHT, WXK_UP, WXK_DOWN};
+    return std::ranges::find(keys, key) != std::end(keys);
 }
 
 } // namespace
@@ -28,9 +46,7 @@ bool isOfTitleBar(const PageButton& button)
 void MainFrame::buildAccelerators()
 {
     if (!installer_.isThemeApplied()) return; // native buttons have their own
-    std::vector<wxAcceleratorEntry> entries = {{wxACCEL_NORMAL, WXK_RETURN, returnCommand},
-                                               {wxACCEL_NORMAL, WXK_NUMPAD_ENTER, returnCommand},
-                                               {wxACCEL_ALT, WXK_ALT, altCommand}};
+    std::vector<wxAcceleratorEntry> entries = {{wxACCEL_ALT, WXK_ALT, altCommand}};
     for (const PageContent* part : page.parts()) {
         for (const PageButton& button : part->buttons) {
             const int key = static_cast<int>(mnemonicOf(button));
@@ -40,81 +56,53 @@ void MainFrame::buildAccelerators()
     SetAcceleratorTable({static_cast<int>(entries.size()), entries.data()});
 }
 
-// The toolkit's table finds only keys that are in ASCII.
 void MainFrame::onCharHook(wxKeyEvent& event)
 {
-    event.Skip();
-    const gunichar key = g_unichar_toupper(event.GetUnicodeKey());
-    if (!installer_.isThemeApplied() || event.GetModifiers() != wxMOD_ALT || key < 128) return;
+    const int key = event.GetKeyCode(), modifiers = event.GetModifiers();
+    const bool isReturn = key == WXK_RETURN || key == WXK_NUMPAD_ENTER;
+    if (movesFocus(key)) orderForTab();
+    bool isDone = false;
+    ui_.guard([&] {
+        if (isReturn && modifiers == wxMOD_NONE) isDone = onReturn();
+        if (modifiers == wxMOD_ALT) isDone = onMnemonic(g_unichar_toupper(event.GetUnicodeKey()));
+    });
+    event.Skip(!isDone);
+}
+
+// The toolkit's table finds only keys that are in ASCII.
+bool MainFrame::onMnemonic(unsigned key)
+{
+    if (!installer_.isThemeApplied() || key < 128) return false;
     for (const PageContent* part : page.parts()) {
         for (const PageButton& button : part->buttons) {
             if (mnemonicOf(button) != key) continue;
-            event.Skip(false);
-            return onButtonPress(button.id);
+            onButtonPress(button.id);
+            return true;
         }
     }
+    return false;
 }
 
-void MainFrame::focusDefaultButton(bool force)
-{
-    // Puts the page's controls in order for Tab, which may have been pressed already.
-    panel_->OnInternalIdle();
-    if (!force && !IsActive()) return;
-    const auto takesFocus = [](const wxWindow* window) {
-        return window && window->IsShown() && window->IsThisEnabled();
-    };
-    if (takesFocus(refocused_)) {
-        if (FindFocus() != refocused_) refocused_->SetFocus(); // an edit would select its text
-        return;
-    }
-    wxWindow *first = nullptr, *ordinary = nullptr, *chosen = nullptr;
-    for (const PageContent* part : page.parts()) {
-        for (const PageButton& button : part->buttons) {
-            const bool isDefault = (button.record.flags & buttonDefault) != 0;
-            if (isDefault) defaultButton_ = button.id;
-            if (!takesFocus(button.window)) continue;
-            if (!first) first = button.window;
-            if (!ordinary && !isOfTitleBar(button)) ordinary = button.window;
-            if (!chosen && isDefault) chosen = button.window;
-        }
-    }
-    if (!chosen) chosen = ordinary ? ordinary : first;
-    if (chosen) chosen->SetFocus();
-}
-
-// A button that had the focus may be disabled now, or the page has changed behind a message. Without any
-// focus no key works.
-void MainFrame::keepFocus()
+// A focused button presses itself, in an edit it goes on to the next field, and anywhere else it presses the
+// default button.
+bool MainFrame::onReturn()
 {
     const wxWindow* focused = FindFocus();
-    if (IsActive() && (!focused || !focused->IsShownOnScreen() || !focused->IsEnabled()))
-        focusDefaultButton();
-}
-
-void MainFrame::forgetFocus()
-{
-    refocused_ = nullptr;
-    returnMovesFocus_ = false;
-    altDown_ = false;
-    defaultButton_ = 100;
-}
-
-void MainFrame::onReturn()
-{
-    wxWindow* focused = FindFocus();
-    const PageButton* button = findButton(defaultButton_);
-    if (returnMovesFocus_ && focused)
-        focused->Navigate();
-    else if (button && !isOfTitleBar(*button)) // who presses it once too often doesn't want the window to go
-        onButtonPress(defaultButton_);
+    if (isButton(focused)) return false;
+    if (isEdit(focused)) {
+        focusBehind(*focused);
+    } else if (const PageButton* button = defaultButton()) {
+        onButtonPress(button->id);
+    }
+    return true;
 }
 
 // Own-drawn buttons look at each key whether to underline their mnemonics.
 void MainFrame::onAltKey()
 {
     altDown_ = !altDown_;
-    const PageButton* button = findButton(defaultButton_);
-    if (!button || !button->window) return;
+    const PageButton* button = defaultButton();
+    if (!button) return;
     wxKeyEvent event(wxEVT_KEY_DOWN);
     event.SetAltDown(altDown_);
     event.SetEventObject(button->window);

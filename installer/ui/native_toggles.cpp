@@ -9,6 +9,12 @@ void showEnabled(wxWindow& control, bool enabled)
     gtk_widget_set_opacity(control.GetHandle(), enabled || !control.UseForegroundColour() ? 1 : 0.4);
 }
 
+void shortenLabel(wxWindow& toggle)
+{
+    GtkWidget* const label = gtk_bin_get_child(GTK_BIN(toggle.GetHandle()));
+    if (GTK_IS_LABEL(label)) gtk_label_set_ellipsize(GTK_LABEL(label), PANGO_ELLIPSIZE_END);
+}
+
 wxCustomStaticText::wxCustomStaticText(wxWindow* parent, int id, const wxString& label, wxPoint position,
                                        wxSize size, long style, Colour disabledColour)
     : wxStaticText(parent, id, label, position, size, style), disabledColour_(disabledColour & 0xffffff)
@@ -35,7 +41,8 @@ wxCustomRadioButton::wxCustomRadioButton(wxWindow* parent, int id, const wxStrin
 {
     const wxSize own = GetSize();
     const int gap = px(3);
-    label_ = MakeStaticText(true, parent, id, label, position, wxDefaultSize, 0, disabledColour);
+    label_ =
+        MakeStaticText(true, parent, id, label, position, wxDefaultSize, wxST_ELLIPSIZE_END, disabledColour);
     const int height = size.y >= 0 ? size.y : own.y;
     label_->Move(position + wxPoint(gap + own.x, (height - label_->GetSize().y) / 2));
     if (labelColour.IsOk()) label_->SetForegroundColour(labelColour);
@@ -69,7 +76,10 @@ void wxCustomRadioButton::DoSetSize(int x, int y, int width, int height, int fla
 {
     const wxPoint before = GetPosition();
     wxRadioButton::DoSetSize(x, y, width, height, flags);
-    if (label_) label_->Move(label_->GetPosition() + GetPosition() - before);
+    if (!label_) return;
+    const wxPoint place = label_->GetPosition() + GetPosition() - before;
+    const int room = width > 0 ? width - (place.x - GetPosition().x) : -1;
+    label_->SetSize(place.x, place.y, room, -1, wxSIZE_USE_EXISTING);
 }
 
 void wxCustomRadioButton::DoSetToolTipText(const wxString& tip)

@@ -11,6 +11,7 @@
 // The desktop's own check boxes and radio buttons, and the labels beside fields.
 
 void showEnabled(wxWindow& control, bool enabled);
+void shortenLabel(wxWindow& toggle); // where it is wider than the control
 
 // The toolkit greys a disabled control only if nobody has given it a colour. This one always looks disabled.
 template <class Control>

@@ -5,8 +5,10 @@
 #include "installer/ui/pictures.h"
 #include "installer/ui/pixels.h"
 #include "installer/ui/progress_bars.h"
+#include "installer/ui/scrolled_text.h"
 #include "installer/ui/task_list.h"
 #include "installer/ui/text_views.h"
+#include "installer/ui/theme.h"
 #include "installer/ui/ui_scale.h"
 #include "installer/ui/wx_text.h"
 #include "utility/integer_text.h"
@@ -20,7 +22,8 @@
 namespace {
 
 // The picture in the control's box, without transparency.
-wxImage loadPagePicture(MainFrame& frame, const char* alias, const PageControl& control, Colour background)
+wxImage loadPagePicture(MainFrame& frame, const char* alias, const PageControl& control,
+                        const wxColour& background)
 {
     FileBytes data;
     if (frame.installer().GetAliasData(alias, data) || data.size <= 0) return {};
@@ -28,7 +31,7 @@ wxImage loadPagePicture(MainFrame& frame, const char* alias, const PageControl& 
     if (!picture.IsOk()) return {};
     wxImage fitted = fitImageToBox(picture, control.width, control.height);
     if (fitted.HasAlpha())
-        blendImageOnColour(fitted, opaque(background));
+        blendImageOnColour(fitted, background);
     else
         avoidDialogGrey(fitted);
     return fitted;
@@ -72,6 +75,8 @@ wxWindow* createReportList(wxWindow* parent, int id, wxPoint position, wxSize si
     wxFont font = list->GetFont();
     font.SetPointSize(font.GetPointSize() - 1);
     list->SetFont(font);
+    showScrollbars(*list);
+    addTextMargins(*list);
     return list;
 }
 
@@ -164,9 +169,10 @@ PageControl createPageControl(MainFrame& frame, const DialogControlRecord& recor
     if (record.type == ControlType::image || record.type == ControlType::slideShow) {
         const std::string alias =
             record.type == ControlType::image ? record.text.c_str() : chooseSlide(record);
-        const Colour background = record.layout.colours[backgroundColour];
+        const Colour colour = record.layout.colours[backgroundColour];
+        const wxColour background = colour == unsetColour ? backgroundOf(*frame.panel()) : opaque(colour);
         const wxImage picture = loadPagePicture(frame, alias.c_str(), control, background);
-        if (picture.IsOk()) static_cast<wxBitmap&>(control) = wxBitmap(picture);
+        if (picture.IsOk()) static_cast<wxBitmap&>(control) = sharpBitmap(picture);
         return control;
     }
     createControlWindow(frame, control);

@@ -112,11 +112,18 @@ wxImage downscaleImage(const wxImage& picture, int width, int height)
     return result;
 }
 
+wxBitmap sharpBitmap(const wxImage& picture)
+{
+    return {picture, wxBITMAP_SCREEN_DEPTH, static_cast<double>(dotsPerPixel)};
+}
+
 wxImage fitImageToBox(const wxImage& picture, int boxWidth, int boxHeight)
 {
     if (!picture.IsOk()) return picture;
+    boxWidth *= dotsPerPixel;
+    boxHeight *= dotsPerPixel;
     const int width = picture.GetWidth(), height = picture.GetHeight();
-    const auto fit = [](int side, int box) { return box > 0 ? std::min(px(side), box) : px(side); };
+    const auto fit = [](int side, int box) { return box > 0 ? std::min(dots(side), box) : dots(side); };
     int newWidth = fit(width, boxWidth), newHeight = fit(height, boxHeight);
     const auto follow = [](int other, int side, int otherSide) {
         return static_cast<int>(std::int64_t(other) * side / otherSide);

@@ -1,7 +1,9 @@
 #include "installer/ui/progress_bars.h"
 
+#include "installer/ui/picture_scaling.h"
 #include "installer/ui/shaded_bar.h"
 #include "installer/ui/theme.h"
+#include "installer/ui/ui_scale.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -58,16 +60,17 @@ void wxCustomProgressBar::Draw(wxDC& dc)
 {
     const wxSize size = GetClientSize();
     const int cap = std::min({capRadius_, (size.y - 2) / 2, size.x / 4});
-    const bool current = pieces_.IsOk() && pieces_.GetWidth() == size.x &&
-                         pieces_.GetHeight() == 2 * size.y && trackColour_ == GetBackgroundColour() &&
-                         fillColour_ == GetForegroundColour();
+    const bool current = pieces_.IsOk() && pieces_.GetLogicalSize() == wxSize(size.x, 2 * size.y) &&
+                         trackColour_ == GetBackgroundColour() && fillColour_ == GetForegroundColour();
     trackColour_ = GetBackgroundColour();
     fillColour_ = GetForegroundColour();
     if (cap < 2) {
         drawFlat(dc); // no room for round ends
         return;
     }
-    if (!current) pieces_ = drawShadedBars(size, cap, {parentBackground_, trackColour_, fillColour_});
+    if (!current)
+        pieces_ = sharpBitmap(drawShadedBars(size * dotsPerPixel, cap * dotsPerPixel,
+                                             {parentBackground_, trackColour_, fillColour_}));
 
     wxMemoryDC pieces(pieces_);
     const int filled = filledWidth(size.x - 4 * cap + 2);

@@ -28,6 +28,9 @@ void RadioButtonsField::createControls(int x, int y, int& nextId)
     const wxFont font = isSpecial_ ? makeFont(15, weightLight) : makeFont(-1, weightUnset);
     label_ = createLabel(toWx(record_.label.view()), font, nextId++, wxPoint(x, y));
     label_->SetToolTip(toWx(record_.tooltip.view()));
+    const int width = record_.layout.width;
+    const int labelRoom = isHorizontal_ ? 2 * width / 3 - gap_ : width;
+    if (label_->GetSize().x > labelRoom) label_->SetSize(labelRoom, -1);
     controls_ = {label_};
     createOptions(nextId);
     arrange(x, y);
@@ -42,12 +45,14 @@ void RadioButtonsField::createOptions(int& nextId)
     TUtils::CharStringArray texts, tips;
     TUtils::splitString(record_.content.c_str(), ';', texts);
     TUtils::splitString(record_.description.c_str(), ';', tips, TUtils::splitKeepEmpty);
+    const int room = optionRoom();
     for (int i = 0; i < texts.length(); ++i) {
         const int id = nextId++;
         wxString text = toWx(owner_.variables().expandToString(texts[i].c_str()).view());
         if (texts[i].view().find('[') != std::string_view::npos) text.Replace("&", "&&", !isSpecial_);
         options_.push_back({createOption(id, text.Strip(wxString::both), i == 0)});
         wxWindow* control = options_.back().control->GetControl();
+        if (control->GetSize().x > room) control->SetSize(room, -1);
         if (i < tips.length()) control->SetToolTip(toWx(tips[i].view()));
         controls_.push_back(control);
         owner_.addFieldId(id, *this);
@@ -57,7 +62,11 @@ void RadioButtonsField::createOptions(int& nextId)
 wxSettableControl* RadioButtonsField::createOption(int id, const wxString& text, bool isFirst) const
 {
     wxPanel* panel = owner_.panel();
-    if (!isSpecial_ && !isThemed()) return new wxNativeRadioButton(panel, id, text);
+    if (!isSpecial_ && !isThemed()) {
+        auto* button = new wxNativeRadioButton(panel, id, text);
+        shortenLabel(*button);
+        return button;
+    }
     if (!isSpecial_) {
         const Colour label = colour(foregroundColour);
         return new wxCustomRadioButton(panel, id, text, wxDefaultPosition, wxDefaultSize, 0,
@@ -69,7 +78,7 @@ wxSettableControl* RadioButtonsField::createOption(int id, const wxString& text,
     if (size.y <= 0) {
         size = sizeOf(text, font);
         size.y = std::max(px(37), size.y) | 1; // the circle has a middle
-        size.x += size.y + px(4);
+        size.x = std::min(size.x + size.y + px(4), optionRoom());
     }
     return new wxSpecialRadioButton(panel, id, text, wxDefaultPosition, size,
                                     {.background = colour(backgroundColour),
@@ -80,41 +89,60 @@ wxSettableControl* RadioButtonsField::createOption(int id, const wxString& text,
                                     colour(buttonForeground), colour(buttonBackground), 17, 11, 6);
 }
 
+int RadioButtonsField::indent() const
+{
+    return isSpecial_ ? 0 : gap_;
+}
+
+// For one of them; longer ones are shortened.
+int RadioButtonsField::optionRoom() const
+{
+    const int width = record_.layout.width;
+    return (isHorizontal_ ? width - std::max(width / 3, label_->GetSize().x + gap_) : width) - indent();
+}
+
 void RadioButtonsField::arrange(int x, int y)
 {
-    const int width = record_.layout.width, labelHeight = label_->GetSize().y;
-    const int indent = isSpecial_ ? 0 : gap_;
+    if (isHorizontal_) return arrangeInRows(x, y);
     int top = y + gap_;
-    if (!isHorizontal_) {
-        label_->Move(x, top);
-        top += labelHeight + gap_;
-        for (const Option& option : options_) {
-            option.control->GetControl()->Move(x + indent, top);
-            top += option.control->GetControl()->GetSize().y + gap_;
-        }
-        height_ = top + gap_ - y;
-        return;
+    label_->Move(x, top);
+    top += label_->GetSize().y + gap_;
+    for (const Option& option : options_) {
+        wxWindow* const control = option.control->GetControl();
+        control->Move(x + indent(), top);
+        top += control->GetSize().y + gap_;
     }
-    int rowHeight = labelHeight;
-    for (const Option& option : options_)
-        rowHeight = std::max(rowHeight, option.control->GetControl()->GetSize().y);
+    height_ = top + gap_ - y;
+}
+
+// Beside the label in columns, if they fit there. Long ones take what the others leave, and what doesn't fit
+// goes below.
+void RadioButtonsField::arrangeInRows(int x, int y)
+{
+    const int labelHeight = label_->GetSize().y, count = std::max(static_cast<int>(options_.size()), 1);
+    const int beside = std::max(record_.layout.width / 3, label_->GetSize().x + gap_);
+    const int start = x + beside + indent(), room = record_.layout.width - beside, column = room / count;
+    int rowHeight = labelHeight, widest = 0, used = 0;
+    for (const Option& option : options_) {
+        const wxSize size = option.control->GetControl()->GetSize();
+        rowHeight = std::max(rowHeight, size.y);
+        widest = std::max(widest, size.x);
+        used += size.x + gap_;
+    }
+    const int spare = std::max(room - used, 0) / count;
+    int left = start, top = y + gap_;
     label_->Move(x, top + (rowHeight - labelHeight) / 2);
-    const int count = std::max(static_cast<int>(options_.size()), 1);
-    const int room = 2 * width / 3, step = room / count;
-    int widest = 0, used = 0;
     for (const Option& option : options_) {
-        const int length = option.control->GetControl()->GetSize().x;
-        widest = std::max(widest, length);
-        used += length + gap_;
+        wxWindow* const control = option.control->GetControl();
+        const wxSize size = control->GetSize();
+        if (left > start && left + size.x > start + room) {
+            left = start;
+            top += rowHeight + gap_;
+        }
+        control->Move(left, top + (rowHeight - size.y) / 2);
+        left += widest > column ? size.x + gap_ + spare : column;
     }
-    const bool isUneven = widest > step && used <= room; // long ones take what the others leave
-    int left = x + width / 3 + indent;
-    for (const Option& option : options_) {
-        wxWindow* control = option.control->GetControl();
-        control->Move(left, top + (rowHeight - control->GetSize().y) / 2);
-        left += isUneven ? control->GetSize().x + gap_ + (room - used) / count : step;
-    }
-    height_ = std::max(labelHeight + 2 * gap_, rowHeight + gap_);
+    height_ = top - y - gap_ + std::max(labelHeight + 2 * gap_, rowHeight + gap_);
 }
 
 void RadioButtonsField::destroyControls()

@@ -21,6 +21,9 @@ class RadioButtonsField final : public DialogField
     void createOptions(int& nextId);
     wxSettableControl* createOption(int id, const wxString& text, bool isFirst) const;
     void arrange(int x, int y);
+    void arrangeInRows(int x, int y);
+    int indent() const;
+    int optionRoom() const;
 
     void updateAvailability();
     int findAvailable(int first) const; // the next one, also from the start again; -1 for none

@@ -43,9 +43,11 @@ void buildTaskRows(MainFrame& frame, wxListCtrl& list, int width)
     for (int i = 0; i < installer.getTaskCount(dialog); ++i) {
         const TaskRecord& task = *installer.getTask(dialog, i);
         if (!holds(task.showCondition)) continue;
-        const ConditionText& label = task.unreachedLabel.empty() ? task.currentLabel : task.unreachedLabel;
-        const int state = static_cast<int>(holds(task.enableCondition) ? task.state : TaskState::disabled);
-        const long row = list.InsertItem(static_cast<long>(frame.taskRows.size()), toWx(label.view()), state);
+        const bool isEnabled = task.state != TaskState::unreached || holds(task.enableCondition);
+        const TaskState shown = isEnabled ? task.state : TaskState::disabled;
+        const int state = static_cast<int>(shown);
+        const long row = list.InsertItem(static_cast<long>(frame.taskRows.size()),
+                                         toWx(task.labelOf(shown).view()), state);
         list.SetItemTextColour(row, taskColour(installer, state));
         frame.taskRows.push_back(task.name);
     }
@@ -77,11 +79,8 @@ wxWindow* createTaskList(MainFrame& frame, const DialogControlRecord& record, co
     }
     const Colour background = record.layout.colours[backgroundColour];
     if (background != unsetColour) list->SetBackgroundColour(opaque(background));
-    const bool hasOwnBackground = frame.installer().isThemeApplied() && background != unsetColour;
-    const wxColour behindIcons = hasOwnBackground ? opaque(background) : frame.panel()->GetBackgroundColour();
-    const wxSize size = iconSize(record.details.c_str());
-    if (wxImageList* icons = frame.createTaskImageList(behindIcons, size.x, size.y))
-        list->AssignImageList(icons, wxIMAGE_LIST_SMALL);
+    list->SetSmallImages(
+        frame.createTaskIcons(list->GetBackgroundColour(), iconSize(record.details.c_str())));
     list->InsertColumn(0, "");
     buildTaskRows(frame, *list, control.width - 1);
     return list;

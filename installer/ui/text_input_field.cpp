@@ -121,7 +121,6 @@ void TextInputField::onFocus(wxFocusEvent& event)
 {
     event.Skip();
     focused_ = event.GetEventType() == wxEVT_SET_FOCUS;
-    owner_.setReturnMovesFocus(focused_);
     if (edit_) showColours();
     if (!focused_) CallAfter(&TextInputField::dropSelection);
 }
@@ -146,12 +145,12 @@ void TextInputField::showColours()
     const auto theme = [this](ThemeEntry entry) { return owner_.installer().getThemeColour(entry); };
     Colour background = colour(isValid ? inputBackground : invalidBackground);
     Colour label = colour(foregroundColour);
-    if (isSpecial()) {
-        if (focused_) label = theme(ThemeEntry::activeButtonsText);
-        if (isValid && focused_)
-            background = theme(ThemeEntry::activeButtonsText);
-        else if (isValid && hovered_)
-            background = theme(ThemeEntry::defaultActiveButtonBackground);
+    if (isSpecial()) { // with colours that are meant for buttons
+        const Colour focused = theme(ThemeEntry::activeButtonsText);
+        const Colour lit = focused_ ? focused : theme(ThemeEntry::defaultActiveButtonBackground);
+        if (focused_ && isLegible(opaque(focused), backgroundOf(*owner_.panel()))) label = focused;
+        if (isValid && (focused_ || hovered_) && isLegible(opaque(colour(inputForeground)), opaque(lit)))
+            background = lit;
     }
     edit_->SetBackgroundColour(colourOrUsual(background));
     edit_->SetForegroundColour(colourOrUsual(colour(isValid ? inputForeground : invalidForeground)));

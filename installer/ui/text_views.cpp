@@ -7,6 +7,7 @@
 #include "installer/ui/payload_text.h"
 #include "installer/ui/rich_edit_translator.h"
 #include "installer/ui/rtf_callback.h"
+#include "installer/ui/scrolled_text.h"
 #include "installer/ui/text_style.h"
 #include "installer/ui/theme.h"
 #include "installer/ui/ui_scale.h"
@@ -15,7 +16,6 @@
 #include "utility/split_text.h"
 
 #include <algorithm>
-#include <gtk/gtk.h>
 #include <optional>
 #include <wx/settings.h>
 #include <wx/stattext.h>
@@ -26,7 +26,8 @@ namespace {
 struct LongText {
     std::string text;
     TextStyleAttributes style;
-    std::optional<Colour> colour; // of the theme
+    bool isThemed = false; // else these are the desktop's
+    std::optional<Colour> colour;
     wxColour background;
 };
 
@@ -37,6 +38,13 @@ std::size_t textStart(const std::string& page)
     std::ranges::transform(lower, lower.begin(), TUtils::lowerCase);
     const std::size_t body = lower.find("<body"), end = lower.find('>', body);
     return body == std::string::npos || end == std::string::npos ? 0 : end + 1;
+}
+
+Colour linkColour(Installer& installer, const LongText& content)
+{
+    if (!content.isThemed) return wxSystemSettings::GetColour(wxSYS_COLOUR_HOTLIGHT).GetRGBA();
+    const Colour links = installer.getThemeColour(ThemeEntry::linkButtons);
+    return links != unsetColour ? links : *content.colour;
 }
 
 wxWindow* createHtmlView(MainFrame& frame, const LongText& content, int id, wxPoint position, wxSize size)
@@ -53,14 +61,16 @@ wxWindow* createHtmlView(MainFrame& frame, const LongText& content, int id, wxPo
                                             .colour = content.colour.value_or(0)});
         translateMarkdown(content.text, translator);
         page = translator.text();
-    } else if (content.colour) {
+    } else if (content.isThemed && content.colour) {
         page.insert(textStart(page), "<font color=\"" + htmlColour(*content.colour) + "\">");
     }
     if (content.colour) {
-        const Colour links = frame.installer().getThemeColour(ThemeEntry::linkButtons);
-        const std::string link = htmlColour(links != unsetColour ? links : *content.colour);
+        const Colour links = linkColour(frame.installer(), content);
         const std::string background = toUtf8(content.background.GetAsString(wxC2S_HTML_SYNTAX));
-        page.insert(textStart(page), "<body bgcolor=\"" + background + "\" link=\"" + link + "\">");
+        // The page's own colours give way to a theme, but not to the desktop.
+        page.insert(content.isThemed ? textStart(page) : 0, "<body bgcolor=\"" + background + "\" text=\"" +
+                                                                htmlColour(*content.colour) + "\" link=\"" +
+                                                                htmlColour(links) + "\">");
     }
     view->SetPage(toWx(page));
     return view;
@@ -83,11 +93,7 @@ wxWindow* createPlainView(MainFrame& frame, const LongText& content, int id, wxP
         text = translator.text();
     }
     view->ChangeValue(toWx(text));
-    // wxTextCtrl::SetMargins only knows single lines.
-    GtkTextView* lines = GTK_TEXT_VIEW(gtk_bin_get_child(GTK_BIN(view->GetHandle())));
-    gtk_text_view_set_left_margin(lines, px(6));
-    gtk_text_view_set_right_margin(lines, px(6));
-    gtk_text_view_set_top_margin(lines, px(6));
+    addTextMargins(*view);
     return view;
 }
 
@@ -110,21 +116,6 @@ wxWindow* createRichView(MainFrame& frame, const LongText& content, int id, wxPo
     return view;
 }
 
-// It usually hides until the pointer moves; here it tells that there is more to read.
-void showScrollbar(wxWindow& view)
-{
-    GtkWidget* const window = view.GetHandle();
-    if (!GTK_IS_SCROLLED_WINDOW(window)) return;
-    gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(window), FALSE);
-    GtkWidget* const bar = gtk_scrolled_window_get_vscrollbar(GTK_SCROLLED_WINDOW(window));
-    GtkCssProvider* const style = gtk_css_provider_new(); // the desktop's grey doesn't go with every theme
-    gtk_css_provider_load_from_data(style, "scrollbar, trough { background: transparent; border: none; }", -1,
-                                    nullptr);
-    gtk_style_context_add_provider(gtk_widget_get_style_context(bar), GTK_STYLE_PROVIDER(style),
-                                   GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
-    g_object_unref(style);
-}
-
 } // namespace
 
 wxWindow* createLongTextView(MainFrame& frame, const DialogControlRecord& record, int id, wxPoint position,
@@ -135,7 +126,11 @@ wxWindow* createLongTextView(MainFrame& frame, const DialogControlRecord& record
     if (content.text.empty()) return nullptr;
     const int usualSize = wxSystemSettings::GetFont(wxSYS_DEFAULT_GUI_FONT).GetPointSize();
     content.style = parseStyleAttributes(record.details.c_str(), usualSize);
-    if (frame.installer().isThemeApplied()) {
+    content.isThemed = frame.installer().isThemeApplied();
+    if (!content.isThemed) {
+        content.colour = wxSystemSettings::GetColour(wxSYS_COLOUR_WINDOWTEXT).GetRGBA();
+        content.background = wxSystemSettings::GetColour(wxSYS_COLOUR_WINDOW);
+    } else {
         const auto& colours = record.layout.colours;
         const Colour usual = frame.installer().getThemeColour(ThemeEntry::activeText);
         for (const Colour colour : {usual, colours[foregroundColour]})
@@ -147,7 +142,7 @@ wxWindow* createLongTextView(MainFrame& frame, const DialogControlRecord& record
                         : record.type == ControlType::plainText ? createPlainView
                                                                 : createRichView;
     wxWindow* view = create(frame, content, id, position, size);
-    showScrollbar(*view);
+    showScrollbars(*view);
     if (content.colour) view->SetBackgroundColour(content.background);
     return view;
 }

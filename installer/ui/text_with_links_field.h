@@ -8,6 +8,7 @@ class TextWithLinksField final : public DialogField
   public:
     using DialogField::DialogField;
     void onControlEvent(wxCommandEvent& event) override;
+    wxWindow* input() const override { return nullptr; }
 
   private:
     void createControls(int x, int y, int& nextId) override;

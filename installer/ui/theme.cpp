@@ -3,6 +3,7 @@
 #include "installer/ui/ui_scale.h"
 
 #include <algorithm>
+#include <cmath>
 #include <gtk/gtk.h>
 #include <wx/settings.h>
 
@@ -32,6 +33,18 @@ wxColour BlendColours(const wxColour& front, const wxColour& back, float opacity
             blend(front.Blue(), back.Blue())};
 }
 
+// By the contrast that accessibility guidelines ask of large texts.
+bool isLegible(const wxColour& text, const wxColour& background)
+{
+    const auto light = [](unsigned char channel) { return std::pow(channel / 255.0, 2.2); };
+    const auto brightness = [light](const wxColour& colour) {
+        return 0.05 + 0.2126 * light(colour.Red()) + 0.7152 * light(colour.Green()) +
+               0.0722 * light(colour.Blue());
+    };
+    const double a = brightness(text), b = brightness(background);
+    return std::max(a, b) >= 3 * std::min(a, b);
+}
+
 wxColour ScaleColour(const wxColour& colour, float factor)
 {
     const auto scale = [factor](int channel) {
@@ -42,7 +55,7 @@ wxColour ScaleColour(const wxColour& colour, float factor)
 
 wxFont MakeFont(int size, int weight, const wxWindow* window)
 {
-    wxFont font = window ? window->GetFont() : wxSystemSettings::GetFont(wxSYS_DEFAULT_GUI_FONT);
+    wxFont font = window ? window->GetFont() : usualFont();
     if (size != -1) font.SetPixelSize({0, fontPixels(size)});
     if (weight != weightUnset)
         font.SetWeight(weight == weightLight  ? wxFONTWEIGHT_LIGHT

@@ -13,6 +13,7 @@ wxColour ThemeColour(Colour value, const wxColour& base);
 // What shows between the window's controls; GetBackgroundColour() names another colour if nobody has set one.
 wxColour backgroundOf(const wxWindow& window);
 wxColour BlendColours(const wxColour& front, const wxColour& back, float opacity);
+bool isLegible(const wxColour& text, const wxColour& background);
 wxColour ScaleColour(const wxColour& colour, float factor); // darker below 1, lighter above
 
 // The window's font, or the desktop's for null, with a `FontSize` (-1 keeps its own) and a FontWeight.

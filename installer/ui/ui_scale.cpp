@@ -1,16 +1,19 @@
 #include "installer/ui/ui_scale.h"
 
 #include <cmath>
+#include <gdk/gdk.h>
 #include <wx/bitmap.h>
 #include <wx/dcmemory.h>
 #include <wx/font.h>
 #include <wx/settings.h>
 
 double uiScale = 1;
+int dotsPerPixel = 1;
 
 namespace {
 
 double fontScale = 1;
+double usualFontScale = 1;
 
 int nearest(double value)
 {
@@ -32,6 +35,8 @@ void measureUIScale()
     static bool measured = false;
     if (measured) return;
     measured = true;
+    if (GdkMonitor* monitor = gdk_display_get_monitor(gdk_display_get_default(), 0))
+        dotsPerPixel = gdk_monitor_get_scale_factor(monitor); // all of them have the same
     const wxFont usual = wxSystemSettings::GetFont(wxSYS_DEFAULT_GUI_FONT);
     wxFont sized = usual;
     sized.SetPixelSize({0, 16});
@@ -42,9 +47,29 @@ void measureUIScale()
     fontScale = 290.0 / sizedWidth * uiScale;
 }
 
+void limitUIScale(double largest)
+{
+    if (uiScale <= largest) return;
+    const double change = largest / uiScale;
+    uiScale = largest;
+    fontScale *= change;
+    usualFontScale *= change;
+}
+
+wxFont usualFont()
+{
+    const wxFont font = wxSystemSettings::GetFont(wxSYS_DEFAULT_GUI_FONT);
+    return usualFontScale == 1 ? font : font.Scaled(static_cast<float>(usualFontScale));
+}
+
 int px(int length)
 {
     return nearest(length * uiScale);
+}
+
+int dots(int length)
+{
+    return nearest(length * uiScale * dotsPerPixel);
 }
 
 int fontPixels(int size)

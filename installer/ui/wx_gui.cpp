@@ -6,8 +6,10 @@
 #include "installer/ui/splash_screen.h"
 #include "installer/ui/ui_scale.h"
 
+#include <algorithm>
 #include <deque>
 #include <gtk/gtk.h>
+#include <wx/display.h>
 #include <wx/log.h>
 #include <wx/modalhook.h>
 
@@ -107,6 +109,21 @@ void WxGUI::endWith(const char* failure)
     wxTheApp->ExitMainLoop();
 }
 
+// With which the largest page still fits on the screen.
+double WxGUI::largestScale() const
+{
+    constexpr int caption = 40; // no window manager tells before there is a window
+    const wxSize room = wxDisplay().GetClientArea().GetSize();
+    double scale = 100;
+    for (int i = 0; i < installer_->getDialogCount(); ++i) {
+        const DialogRecord& dialog = *installer_->getDialog({i, -1});
+        const int height = room.y - (dialog.is(specialNoCaption) ? 0 : caption);
+        scale = std::min(
+            {scale, double(room.x) / std::max(dialog.width, 1), double(height) / std::max(dialog.height, 1)});
+    }
+    return scale;
+}
+
 int WxGUI::startUI(TUtils::ErrorCode& error)
 {
     measureUIScale();
@@ -116,6 +133,7 @@ int WxGUI::startUI(TUtils::ErrorCode& error)
         abortUI();
         return -1;
     }
+    limitUIScale(largestScale());
     frame_ = new MainFrame(*this, *installer_, {px(first->width), px(first->height)},
                            !first->is(specialNoCaption));
     const int further = dialogManager_->showFirstDialog();
@@ -145,9 +163,9 @@ void WxGUI::showSplashScreen(std::string_view picture, int width, int height)
     if (width <= 0 || height <= 0) return;
     const wxImage image = imageFromMemory(picture.data(), picture.size());
     if (!image.IsOk()) return;
-    const wxBitmap scaled(image.Scale(px(width), px(height), wxIMAGE_QUALITY_HIGH));
+    const wxBitmap scaled = sharpBitmap(image.Scale(dots(width), dots(height), wxIMAGE_QUALITY_HIGH));
     closeSplash();
-    auto* splash = new SplashScreen(scaled, scaled.GetSize(), 0);
+    auto* splash = new SplashScreen(scaled, {px(width), px(height)}, 0);
     splash_ = splash;
     splash->Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) { dialogManager_->requestCancel(); });
     splash->showPainted();
@@ -190,6 +208,7 @@ void WxGUI::processEvents()
     if (!wxIsMainThread() || !frame_ || sinceYield_.Time() < 65) return;
     if (installer_->getInstallerState() == InstallerState::running) return; // on a thread: the loop is free
     sinceYield_.Start();
+    frame_->releasePicture();
     const NestedEvents nested;
     wxTheApp->Yield(true);
 }

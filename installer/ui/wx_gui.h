@@ -99,6 +99,7 @@ class WxGUI : public GenericUI
     void onRunEvent(RunEvent event);
     void endWith(const char* failure);
     void closeSplash();
+    double largestScale() const;
 
     void buildPart(const DialogRecord& dialog, PageContent& part, FirstIds ids);
     void buildButtons(const DialogRecord& dialog, PageContent& part, int nextId);

@@ -91,5 +91,8 @@ void WxGUI::showReports()
     auto* lines = list ? dynamic_cast<wxTextCtrl*>(list->window) : nullptr;
     if (!lines) return;
     if (reports.clearsLog) lines->Clear();
-    if (!reports.log.empty()) lines->AppendText(toWx(reports.log));
+    if (reports.log.empty()) return;
+    const bool begins = lines->IsEmpty();
+    lines->AppendText(toWx(reports.log));
+    if (begins) lines->ShowPosition(0); // a summary's first error is the one that counts
 }

@@ -137,6 +137,7 @@ void WxGUI::enableButtons(bool enable)
             if (button.window && button.window->IsThisEnabled() != enabled) button.window->Enable(enabled);
         }
     }
+    frame_->returnFocus();
 }
 
 void WxGUI::setTaskState(const char* task, const char* text, int state)

@@ -1,0 +1,30 @@
+#include "installer/ui/scrolled_text.h"
+
+#include "installer/ui/ui_scale.h"
+
+#include <gtk/gtk.h>
+
+void showScrollbars(wxWindow& view)
+{
+    GtkWidget* const window = view.GetHandle();
+    if (!GTK_IS_SCROLLED_WINDOW(window)) return;
+    auto* const scrolled = GTK_SCROLLED_WINDOW(window);
+    gtk_scrolled_window_set_overlay_scrolling(scrolled, FALSE);
+    GtkCssProvider* const style = gtk_css_provider_new(); // the desktop's grey doesn't go with every theme
+    gtk_css_provider_load_from_data(style, "scrollbar, trough { background: transparent; border: none; }", -1,
+                                    nullptr);
+    for (GtkWidget* bar :
+         {gtk_scrolled_window_get_vscrollbar(scrolled), gtk_scrolled_window_get_hscrollbar(scrolled)})
+        gtk_style_context_add_provider(gtk_widget_get_style_context(bar), GTK_STYLE_PROVIDER(style),
+                                       GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
+    g_object_unref(style);
+}
+
+// wxTextCtrl::SetMargins only knows single lines.
+void addTextMargins(wxTextCtrl& text)
+{
+    GtkTextView* const lines = GTK_TEXT_VIEW(gtk_bin_get_child(GTK_BIN(text.GetHandle())));
+    gtk_text_view_set_left_margin(lines, px(6));
+    gtk_text_view_set_right_margin(lines, px(6));
+    gtk_text_view_set_top_margin(lines, px(6));
+}
