@@ -1,5 +1,5 @@
 #include "installer/engine/installer.h"
-#include "installer/product/description_defaults.h"
+#include "installer/product/initial_values.h"
 #include "installer/product/installer_ui.h"
 #include "installer/product/open_product.h"
 

@@ -1,7 +1,7 @@
 #include "installer/engine/installation.h"
 
 #include "installer/product/action_log_variables.h"
-#include "installer/product/description_defaults.h"
+#include "installer/product/initial_values.h"
 #include "installer/product/installation_run.h"
 #include "installer/product/installer_ui.h"
 #include "installer/product/run_files.h"

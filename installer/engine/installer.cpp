@@ -1,7 +1,7 @@
 #include "installer/engine/installer.h"
 
 #include "installer/product/command_line_overrides.h"
-#include "installer/product/description_defaults.h"
+#include "installer/product/initial_values.h"
 #include "installer/product/installed_product.h"
 #include "installer/product/installer_ui.h"
 #include "installer/product/open_product.h"

@@ -5,7 +5,7 @@
 #include "installer/engine/installation.h"
 #include "installer/product/cleanup.h"
 #include "installer/product/command_line_overrides.h"
-#include "installer/product/description_defaults.h"
+#include "installer/product/initial_values.h"
 #include "installer/product/open_product.h"
 #include "installer/product/page_checks.h"
 #include "installer/product/run_files.h"

@@ -1,5 +1,5 @@
 #include "installer/product/described_product.h"
-#include "installer/product/description_defaults.h"
+#include "installer/product/initial_values.h"
 #include "installer/product/triggers.h"
 #include "installer/system/registry_values.h"
 #include "platform/environment.h"

@@ -1,6 +1,6 @@
 #include "installer/product/installed_product.h"
 
-#include "installer/product/description_defaults.h"
+#include "installer/product/initial_values.h"
 #include "installer/system/errors.h"
 #include "installer/system/uninstall_entries.h"
 #include "utility/files.h"

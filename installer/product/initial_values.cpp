@@ -1,4 +1,4 @@
-#include "installer/product/description_defaults.h"
+#include "installer/product/initial_values.h"
 
 #include "installer/description/description_element.h"
 #include "installer/product/default_values.h"
