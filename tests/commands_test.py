@@ -4,8 +4,142 @@ import subprocess
 
 from harness import PlayerTest, main
 
+# What commands do that need no argument: words that make room for it, a field, and its values before and after. There
+# are two layers, a picture and behind it a sequence, and the first one is selected.
+effects = {
+    "channel_a": "view_type rgb alpha",
+    "channel_b": "view_type rgb b_grayscale",
+    "channel_g": "view_type rgb g_grayscale",
+    "channel_r": "view_type rgb r_grayscale",
+    "channel_l": "view_type rgb luma",
+    "channel_b_mode": "view_type rgb b_grayscale",
+    "channel_g_mode": "view_type rgb g_grayscale",
+    "channel_r_mode": "view_type rgb r_grayscale",
+    "increase_zoom_factor": "zoom 100 200",
+    "decrease_zoom_factor": "zoom 100 50",
+    "reset_zoom_factor": "--zoom=200 zoom 200 100",
+    "reset_pan_position": "--pan=3,4 pan 3,4 0,0",
+    "reset_pan_and_zoom": "--pan=3,4 pan 3,4 0,0",
+    "fit_to_mask": "zoom 100 1125",
+    "toggle_grid": "grid 0 1",
+    "toggle_mask": "mask_type none transparent",
+    "toggle_timeline": "timeline_visible 1 0",
+    "toggle_infobar": "infobar_visible 1 0",
+    "toggle_property_panel": "pp_visible 1 0",
+    "toggle_pv_pixel_info": "pv_tooltip_enabled 1 0",
+    "switch_stereo_views": "switch_stereo_views 0 1",
+    "toggle_automatic_preload": "automatic_preload 1 0",
+    "toggle_disable_caching_globally": "global:disable_caching 0 1",
+    "toggle_continue_playback_after_drag": "continue_playback_after_drag 0 1",
+    "http_start": "http_active 0 1",
+    "http_stop": "--http_start http_active 1 0",
+    "http_toggle": "http_active 0 1",
+
+    "play_forward": "playing_forward 0 1",
+    "play_backward": "playing_backward 0 1",
+    "toggle_pause": "playing 0 1",
+    "reverse_playback_direction": "--playing_forward=1 playing_backward 0 1",
+    "toggle_repeat": "repeat_type loop none",
+    "increase_fps": "fps 25 26",
+    "decrease_fps": "fps 25 24",
+    "first_frame": "time 10 5",
+    "last_frame": "time 10 50",
+    "next_frame": "time 10 11",
+    "prev_frame": "time 10 9",
+    "workarea_set_begin": "wa_begin 5 10",
+    "workarea_set_end": "wa_end 50 10",
+    "workarea_set_to_selection": "wa_end 50 20",
+    "timeline_fit_all_layers": "timeline 60 40",
+    "timeline_trim_to_workarea": "timeline 60 45",
+
+    "new_composition": "layer_count 2 0",
+    "new_adjustment_layer": "selected:type image adjustment",
+    "new_brush_layer": "selected:type image brush",
+    "new_brush_sequence_layer": "selected:type image brush_sequence",
+    "undo": "--layer_move_left position -1,0 0,0",
+    "layer_delete_selected": "layer_count 2 1",
+    "layer_delete_all": "layer_count 2 0",
+    "layer_duplicate": "layer_count 2 3",
+    "layer_duplicate_and_split": "layer_count 2 3",
+    "layer_select_up": "--selection=2 selection 2 1",
+    "layer_select_down": "selection 1 2",
+    "layer_select_first": "--selection=2 selection 2 1",
+    "layer_select_last": "selection 1 2",
+    "layer_select_all": "selection 1 1,2",
+    "layer_select_none": "selected 1 0",
+    "layer_select_group": "--1,2:group_id=7,7 selection 1 1,2",
+    "layer_assign_group": "--selection=1,2 2:group_id 0 100",
+    "layer_move_selected_up": "--selection=2 selection 2 1",
+    "layer_move_selected_down": "selection 1 2",
+
+    "layer_go_to_begin": "time 10 0",
+    "layer_go_to_end": "time 10 20",
+    "layer_go_to_in": "--in_point=2 time 10 2",
+    "layer_go_to_out": "--out_point=8 time 10 8",
+    "layer_align_begin": "begin 0 10",
+    "layer_align_end": "begin 0 -10",
+    "layer_align_in": "--in_point=2 begin 0 8",
+    "layer_align_out": "--out_point=8 begin 0 2",
+    "layer_shift_left": "begin 0 -1",
+    "layer_shift_right": "begin 0 1",
+    "layer_set_in_at_current": "in_point 0 10",
+    "layer_set_out_at_current": "out_point 20 10",
+    "layer_position_after": "begin 0 40",
+    "layer_resize_to_timeline": "length 20 60",
+    "layer_resize_to_workarea": "begin 0 5",
+
+    "layer_move_left": "position 0,0 -1,0",
+    "layer_move_right": "position 0,0 1,0",
+    "layer_move_up": "position 0,0 0,-1",
+    "layer_move_down": "position 0,0 0,1",
+    "layer_half_width_left": "position 0,0 -16,0",
+    "layer_half_width_right": "position 0,0 16,0",
+    "layer_half_height_up": "position 0,0 0,-8",
+    "layer_half_height_down": "position 0,0 0,8",
+    "reset_layer_position": "--position=5,6 position 5,6 0,0",
+    "layer_flip_x": "flip_x 0 1",
+    "layer_flip_y": "flip_y 0 1",
+    "layer_toggle_visible": "opacity 100 0",
+    "layer_toggle_crop": "crop none 0,0,32,16",
+    "layer_toggle_difference": "blend normal difference",
+    "layer_toggle_disable_cc": "disable_cc 0 1",
+    "layer_toggle_autoupdate": "auto_update 0 1",
+    "layer_toggle_disablecache": "disable_caching 0 1",
+    "layer_resize_to_mask": "--new_text_layer=8,8,1 dimensions 8,8 960,540",
+
+    "layer_next_version": "version v001 v002",
+    "layer_previous_version": "version v001 v002",
+    "layer_replace_with_next": "name s_v001.png s_v002.png",
+    "layer_replace_with_previous": "name s_v001.png parts.exr",
+    "layer_rescan_sequence": "--selection=2 --save_frame_as=f.0041.png selected:frames 40 41",
+    "layer_scan_for_new_versions": "--save_frame_as=s_v003.png selected:versions v001,v002 v001,v002,v003",
+    "embed_layer": "selected:type image clipboard_image",
+    "expand_into_layers": "parts.exr layer_count 3 4",
+    "add_other_stereo_view": "t_left.png --still_image layer_count 3 4",
+
+    "clipboard_paste": "--clipboard_copy_frame layer_count 2 3",
+    "clipboard_paste_image": "--clipboard_copy_mask layer_count 2 3",
+    "clipboard_paste_frame": "--clipboard_copy_layer layer_count 2 3",
+    "clipboard_paste_jivcmd": "--exposure=2 --clipboard_copy_cc --exposure=0 exposure 0 2",
+}
+with_dialogs = """add_layer execute_cmdfile export_composition_as help_about layer_replace_with new_text_layer
+    open_composition save_composition_as save_frame_as save_layer_as save_mask_as_image save_mask_as_sequence
+    save_screen_as"""
+# Their work is to be seen elsewhere: in files, in other programs, in the window or in the frame cache.
+without_field = """cache_clear cache_stop_preload clear_canvas clipboard_copy_cc clipboard_copy_frame
+    clipboard_copy_layer clipboard_copy_layer_as_nk clipboard_copy_mask clipboard_copy_screen enable_ab_horizontal_wipe
+    enable_ab_vertical_wipe enable_abcd_wipe exit launch_new_instance layer_preload_into_cache layer_remove_from_cache
+    layer_update_frame layer_update_modified layer_watch_sequence locate_in_explorer mail_frame_as_jpeg
+    mail_frame_as_png mail_mask_as_jpeg mail_mask_as_png mail_screen_as_jpeg mail_screen_as_png open_containing_folder
+    preload_all_layers print_commands print_fields resize_window_to_fit reveal_in_finder save_composition toggle_ab_wipe
+    toggle_fullscreen toggle_layer_stack toggle_metadata_viewer toggle_vsync transient update_all_layers"""
+# The first ones count when the program starts; there are no external devices.
+without_effect = "attach attach_nf enable_cpu_render try_existing_window use_existing_window toggle_ext_device"
+
 
 class Commands(PlayerTest):
+    maxDiff = None
+
     def run_words(self, *words, status=0, **environment):
         """What the words print, line by line: on standard output, and on standard error."""
         done = self.run_player("--transient", *words, "--exit", **environment)
@@ -154,6 +288,30 @@ class Commands(PlayerTest):
         lines, _ = self.run_words("--print_commands")
         self.assertEqual(lines[lines.index("--window_size=W,H"):][:4],
                          ["--window_size=W,H", "", "  Set window size to W,H", ""])
+
+    def test_commands_do_what_they_say(self):
+        out, _ = self.run_words("--print_commands")
+        names = [line[2:].split(" (")[0] for line in out if line.startswith("--")]
+        names = [name for name in names if "=" not in name]
+        others = f"{with_dialogs} {without_field} {without_effect}".split()
+        self.assertEqual(sorted(names), sorted([*effects, *others]))
+
+        for name in "s_v001.png", "s_v002.png", "t_left.png", "t_right.png":
+            self.file(name, "convert -size 32x16 xc:red")
+        self.file("f.%04d.png", "convert -size 64x48 xc:red -duplicate 39 -scene 1")
+        part = "--create 8x8 3 --chnames {0}.R,{0}.G,{0}.B"
+        self.file("parts.exr", f"oiiotool {part.format('a')} {part.format('b')} --chappend -o")
+
+        words, expected = [], []
+        for name, effect in effects.items():
+            *before, field, old, new = effect.split()
+            show = f'"--print={name}: %{{{field}}}"'
+            words += ["--new_composition", "--view_type=rgb", "--playing_forward=1", "--playing=0", "--http_active=0",
+                      "f.0001.png", "s_v001.png", "--still_image", "--length=20", "--timeline=60", "--wa_begin=5",
+                      "--wa_end=50", "--time=10", *before, show, f"--{name}", show]
+            expected += [f"{name}: {old}", f"{name}: {new}"]
+        (self.folder / "all.zplcmd").write_text("\n".join(words))  # there "--attach" means nothing
+        self.prints("all.zplcmd", out=expected)
 
 
 if __name__ == "__main__":

@@ -3,21 +3,20 @@
 #include "player/document/state.h"
 
 #include <functional>
+#include <type_traits>
 
 // What commands do with the selected layer, with every selected one, and what they ask the selected layer.
 // The work is an operation of the layer, or a switch that changes sides. Without a layer nothing happens, and
 // the answer is no.
 
-// The flag's own class has to stand here: for a pointer into another one the template below is the better
-// match and changes nothing.
-inline void work_on(track_info& layer, bool layer_record::*flag)
+template <class Work>
+void work_on(track_info& layer, Work work)
 {
-    layer.*flag = !(layer.*flag);
-}
-template <class Operation>
-void work_on(track_info& layer, Operation operation)
-{
-    std::invoke(operation, layer);
+    // Whichever base class the switch comes from: &track_info::flip_x is none of track_info's own type.
+    if constexpr (std::is_member_object_pointer_v<Work>)
+        layer.*work = !(layer.*work);
+    else
+        std::invoke(work, layer);
 }
 
 template <class Work>
