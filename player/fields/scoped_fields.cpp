@@ -18,10 +18,16 @@ bool split_name(const std::string& name, std::string& scope, std::string& field)
     return true;
 }
 
+// How users count layers: 1 is the first, and -1 the last.
+int number_of(const jiv::state& state, int index)
+{
+    return index < 0 ? index - state.layer_count() : index + 1;
+}
+
 bool check_index(const jiv::state& state, int index, const std::string& subject)
 {
     if (index >= 0 && index < state.layer_count()) return true;
-    report_invalid_layer_index(subject, index);
+    report_invalid_layer_index(subject, number_of(state, index));
     return false;
 }
 
@@ -33,7 +39,7 @@ std::string texts_of_layers(const jiv::state& state, const std::vector<int>& ind
         std::string& text = texts.emplace_back();
         if (check_index(state, index, subject) &&
             !get_layer_field_text(state, state.layer_at(index), field, text))
-            report_invalid_subfield(subject, index, field);
+            report_invalid_subfield(subject, number_of(state, index), field);
     }
     return join_value_list(texts);
 }
@@ -49,7 +55,7 @@ void set_layers(jiv::state& state, const std::vector<int>& indices, const std::s
     }
     for (std::size_t i = 0; i < indices.size(); i++)
         if (!set_layer_field_by_index(state, indices[i], field, values[i], subject))
-            report_invalid_suboption(subject, indices[i], field, values[i]);
+            report_invalid_suboption(subject, number_of(state, indices[i]), field, values[i]);
 }
 
 } // namespace

@@ -74,17 +74,19 @@ TEST_F(ScopedFields, LayersThatAreNotThereAreReported)
     for (const auto& [name, value] : {std::pair{"selected:opacity", "1"},
                                       {"id(0):opacity", "1"},
                                       {"9:opacity", "1"},
+                                      {"-5:opacity", "1"},
                                       {"1,2:opacity", "10"},
                                       {"1,2:opacity", "10,200"}})
         EXPECT_TRUE(set_field_by_scope(state, name, value)) << name;
     EXPECT_EQ(heard, "\"{selected:name}\": Field access requires a selected layer\n"
                      "\"{id(0):name}\": Empty layer set \"id(0)\"\n"
-                     "\"{1,9:name}\": Invalid layer index 8\n"
+                     "\"{1,9:name}\": Invalid layer index 9\n"
                      "\"selected:opacity=1\": Option requires a selected layer\n"
                      "\"id(0):opacity=1\": Empty layer set \"id(0)\"\n"
-                     "\"9:opacity=1\": Invalid layer index 8\n"
+                     "\"9:opacity=1\": Invalid layer index 9\n"
+                     "\"-5:opacity=1\": Invalid layer index -5\n"
                      "\"1,2:opacity=10\": Numbers of layers (2) and values (1) do not match\n"
-                     "\"1,2:opacity=10,200\": invalid suboption \"1:opacity=200\"\n");
+                     "\"1,2:opacity=10,200\": invalid suboption \"2:opacity=200\"\n");
     EXPECT_EQ(read("1..2:opacity"), "10,0");
 }
 
