@@ -36,7 +36,7 @@ void read_selection(Source& from, jiv::state& to, int version)
     if (version >= 4)
         from(to.selection_);
     else
-        to.select_layer(from.template take<std::int32_t>());
+        to.select_layer(static_cast<std::int32_t>(from.template take<std::uint32_t>())); // none: 4294967295
 }
 
 template <class Source>

@@ -264,6 +264,19 @@ TEST(old_records, compositions)
     check_versions<state>(sample, absent, past, [] { return state(); });
 }
 
+// XML writes a number that is none with all its 32 bits.
+TEST(old_records, compositions_without_a_selected_layer)
+{
+    std::istringstream text("<f>4294967295</f>");
+    io::xml_stream_reader stream(text, "");
+    xml_source from(stream);
+    state document;
+    document.tracks_.resize(3);
+    document.select_layer(1);
+    read_selection(from, document, 3);
+    EXPECT_FALSE(document.has_selection());
+}
+
 TEST(old_records, settings)
 {
     static pp_state sample_panel{{{"color", true}}};
