@@ -7,6 +7,7 @@
 #include "player/persistence/stream_file.h"
 
 #include <algorithm>
+#include <utility>
 
 template <>
 struct record<recent_item> {
@@ -23,7 +24,9 @@ struct record<recent_item> {
 template <class Source>
 void read_fields(Source& from, recent_item& to, int)
 {
-    from(to.path, to.flags);
+    recent_item whole; // where a damaged file breaks off, half a name would be another file's
+    from(whole.path, whole.flags);
+    to = std::move(whole);
 }
 
 namespace {
@@ -49,7 +52,7 @@ platform::file lock_lists(const std::string& folder)
     return lock;
 }
 
-// False when there is a file and it's damaged; the lists are empty then.
+// False when there is a file and it's damaged; the lists hold what stands before that place.
 bool load_recent_lists(const std::string& folder, recent_lists& lists)
 {
     lists.clear();
@@ -59,7 +62,8 @@ bool load_recent_lists(const std::string& folder, recent_lists& lists)
         read_recent_stream(path, lists);
         return true;
     } catch (const std::exception&) {
-        lists.clear();
+        for (auto& [name, list] : lists)
+            std::erase_if(list, [](const recent_item& item) { return item.path.empty(); });
         return false;
     }
 }

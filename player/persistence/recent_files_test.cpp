@@ -76,14 +76,19 @@ TEST_F(recent_files, additions_can_be_written_together)
 )");
 }
 
-TEST_F(recent_files, a_damaged_file_is_kept)
+TEST_F(recent_files, a_damaged_file_is_kept_and_what_can_be_read_stays)
 {
-    add_recent_entry("add", "/a.png", 0);
-    const std::string half = home.read(".zantorplayer/zantorplayer.recent.xml").substr(0, 200);
+    for (const char* const name : {"/a.png", "/b.png", "/c.png"})
+        add_recent_entry("add", name, 0);
+    add_recent_entry("open", "/d.zplcomp", 0);
+    const std::string whole = home.read(".zantorplayer/zantorplayer.recent.xml");
+    const std::string half = whole.substr(0, whole.find("/a.png") + 3);
     home.write(".zantorplayer/zantorplayer.recent.xml", half);
-    EXPECT_TRUE(get_recent_list("add").empty());
-    add_recent_entry("add", "/b.png", 0);
-    EXPECT_EQ(get_recent_list("add"), (items{{"/b.png", 0}}));
+    EXPECT_EQ(get_recent_list("add"), (items{{"/c.png", 0}, {"/b.png", 0}}));
+    EXPECT_TRUE(get_recent_list("open").empty());
+    add_recent_entry("open", "/e.zplcomp", 0);
+    EXPECT_EQ(get_recent_list("add"), (items{{"/c.png", 0}, {"/b.png", 0}}));
+    EXPECT_EQ(get_recent_list("open"), (items{{"/e.zplcomp", 0}}));
     EXPECT_EQ(home.read(".zantorplayer/zantorplayer.recent.damaged.xml"), half);
 }
 

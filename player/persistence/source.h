@@ -130,8 +130,8 @@ class source
         map.clear();
         for (int i = self().begin_map(); i > 0; i--) {
             self().begin_plain_record();
-            Key key = take<Key>();
-            map.insert_or_assign(std::move(key), take<T>());
+            T& value = map.insert_or_assign(take<Key>(), T()).first->second;
+            self().get(value); // where it is to stay: a damaged file leaves what was read before
             self().end_record();
         }
         self().end_map();
