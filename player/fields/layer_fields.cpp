@@ -4,6 +4,7 @@
 #include "player/base/text.h"
 #include "player/fields/command_text.h"
 #include "player/fields/field.h"
+#include "player/media/awaited_frame.h"
 #include "player/media/wave_context.h"
 
 #include <cmath>
@@ -74,6 +75,14 @@ bool set_opacity(T& layer, int value)
 bool set_volume(T& layer, int value)
 {
     return layer.has_audio() && set_level(layer.audible, layer.volume, value);
+}
+
+// Without a window, whoever asks wants to hear of the whole sound.
+double peak_audio_level(const T& layer)
+{
+    if (!layer.audio_clip) return 0;
+    if (!awaited_frame_arrived) wave_context_wait(*layer.audio_clip);
+    return wave_context_peak_level(*layer.audio_clip) / 32767.0;
 }
 
 // --- Time
@@ -529,9 +538,7 @@ const field_table<T>& fields()
         {"path", [](const S& s, const T& t) { return t.frame_path(s.current_position(), false); }, read_only},
         {"frames", &T::frames, read_only},
         {"fps", [](const T& t) { return t.fpcs2 / 100.0; }, read_only},
-        {"peak_audio_level",
-         [](const T& t) { return t.audio_clip ? wave_context_peak_level(*t.audio_clip) / 32767.0 : 0; },
-         read_only},
+        {"peak_audio_level", peak_audio_level, read_only},
         {"fnmask", &T::mask, read_only},
         {"range", &T::range, read_only},
         {"auto_update", &T::auto_update},
