@@ -1,5 +1,7 @@
 """The timeline and the rows of layers, by mouse and keyboard."""
 
+import signal
+
 from harness import ViewTest, main
 
 two_layers = ["--new_adjustment_layer=200,200,100"] * 2
@@ -49,6 +51,14 @@ class Rows(ViewTest):
         self.tell("--layer_delete_all", "--new_adjustment_layer=200,200,50")
         self.window.tool("xdotool mousemove --window WINDOW {} {} mouseup 1".format(*self.place((500, 883))))
         self.expect("1 50 0", "layer_count", "1:length", "1:begin")
+
+    def test_a_click_keeps_its_ctrl_key_while_the_window_is_busy(self):
+        self.start(*two_layers)
+        self.player.process.send_signal(signal.SIGSTOP)
+        self.window.tool("xdotool mousemove --window WINDOW {} {} keydown ctrl click 1 keyup ctrl".format(
+            *self.place((400, 903))))
+        self.player.process.send_signal(signal.SIGCONT)
+        self.expect("1,2", "selection")
 
     def test_a_drag_hides_and_shows_several_layers(self):
         self.start(*["--new_adjustment_layer=200,200,100"] * 5)

@@ -11,6 +11,7 @@
 #include "player/shell/color_choice.h"
 #include "player/shell/file_dialogs.h"
 #include "player/shell/heartbeat.h"
+#include "player/shell/held_keys.h"
 #include "player/shell/main_window.h"
 #include "player/shell/pixel_readout.h"
 #include "player/shell/popup_menus.h"
@@ -21,26 +22,7 @@
 #include "player/views/render_frame.h"
 #include "player/widgets/clipboard.h"
 
-#include <QGuiApplication>
-
 namespace {
-
-// What Qt remembers of the keyboard is as old as the last event.
-bool is_key_held(jiv::modifier_key key)
-{
-    const Qt::KeyboardModifiers held = QGuiApplication::queryKeyboardModifiers();
-    switch (key) {
-    case jiv::modifier_key::shift:
-        return held & Qt::ShiftModifier;
-    case jiv::modifier_key::ctrl:
-        return held & Qt::ControlModifier;
-    case jiv::modifier_key::alt:
-        return held & Qt::AltModifier;
-    case jiv::modifier_key::meta:
-        return held & Qt::MetaModifier;
-    }
-    return false;
-}
 
 // A browser waits for the current frame.
 bool serve_picture()
@@ -62,6 +44,7 @@ void connect_document()
     jiv::shell.full_screen = main_window_is_full_screen;
     jiv::shell.window_active = main_window_is_active;
     jiv::shell.key_held = is_key_held;
+    watch_keys();
     jiv::shell.request_repaint = request_repaint;
     jiv::shell.wake = wake;
     jiv::shell.show_menu = show_popup_menu;

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "player/document/shell_services.h"
+
+// Which keys were held when the event happened that is being handled: by the time a busy window comes to a
+// click, its Ctrl key may be up again.
+bool is_key_held(jiv::modifier_key key);
+// Once, before there is a window.
+void watch_keys();
