@@ -100,7 +100,8 @@ void attached_cmds_handler::handle_cmdline()
         datagram.resize(static_cast<std::size_t>(size));
         waiting_.push_back(unpack_command_line(datagram));
     }
-    run_waiting();
+    // A command may open a dialog, and until this function has returned the socket tells of nothing new.
+    if (!waiting_.empty() && !timer_.isActive()) timer_.start(0, this);
 }
 
 void attached_cmds_handler::run_waiting()

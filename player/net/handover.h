@@ -34,7 +34,7 @@ class attached_cmds_handler : public QObject
   public:
     attached_cmds_handler(std::uint16_t port, std::function<void(const command_words&)> run,
                           std::function<bool()> busy, QObject* parent);
-    // Reads what has arrived and runs what can run.
+    // Reads what has arrived. It runs with the event loop's next turn.
     void handle_cmdline();
 
   private:

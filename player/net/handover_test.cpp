@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include <cerrno>
+#include <functional>
 #include <thread>
 
 namespace {
@@ -51,36 +52,60 @@ TEST(handover, another_player_finds_the_same_files)
     }
 }
 
-TEST(handover, lines_wait_while_the_player_is_busy)
+class receiving : public testing::Test
 {
-    int argc = 0;
-    const QCoreApplication application(argc, nullptr);
-    constexpr std::uint16_t port = 40917;
-    EXPECT_EQ(hand_over_command_line({"player"}, port), ECONNREFUSED);
+  protected:
+    // Sends a line while the event loop runs, as another program would.
+    void send(const char* word)
+    {
+        int error = -1;
+        std::thread sender([&] { error = hand_over_command_line({"player", word}, port); });
+        run_until([&] { return error == 0; });
+        sender.join();
+        EXPECT_EQ(error, 0);
+    }
+    static void run_until(const std::function<bool()>& done)
+    {
+        for (int i = 0; i < 100 && !done(); ++i) {
+            QCoreApplication::processEvents();
+            QThread::msleep(10);
+        }
+    }
 
+    static constexpr std::uint16_t port = 40917;
+    int argc = 0;
+    const QCoreApplication application{argc, nullptr};
+    std::vector<std::string> lines;
+};
+
+TEST_F(receiving, lines_wait_while_the_player_is_busy)
+{
+    EXPECT_EQ(hand_over_command_line({"player"}, port), ECONNREFUSED);
     bool busy = true;
-    std::vector<command_words> lines;
-    const auto run = [&](const command_words& words) { lines.push_back(words); };
+    const auto run = [&](const command_words& words) { lines.push_back(words.at(1)); };
     const attached_cmds_handler receiver(
         port, run, [&] { return busy; }, nullptr);
-
-    int error = -1;
-    std::thread sender([&] { error = hand_over_command_line({"player", "--print=a b"}, port); });
-    for (int i = 0; i < 100 && error != 0; ++i) {
-        QCoreApplication::processEvents();
-        QThread::msleep(10);
-    }
-    sender.join();
-    EXPECT_EQ(error, 0);
+    send("--print=a b");
     EXPECT_TRUE(lines.empty());
-
     busy = false;
-    for (int i = 0; i < 100 && lines.empty(); ++i) {
-        QCoreApplication::processEvents();
-        QThread::msleep(10);
+    run_until([&] { return !lines.empty(); });
+    EXPECT_EQ(lines, std::vector<std::string>{"--print=a b"});
+}
+
+TEST_F(receiving, a_command_may_have_an_event_loop_of_its_own)
+{
+    const auto run = [&](const command_words& words) {
+        lines.push_back(words.at(1));
+        if (lines.size() == 1) send("--second"); // while a dialog is open
+    };
+    const attached_cmds_handler receiver(
+        port, run, [] { return false; }, nullptr);
+    for (const char* const word : {"--first", "--third"}) {
+        const std::size_t before = lines.size();
+        send(word);
+        run_until([&] { return lines.size() > before; });
     }
-    ASSERT_EQ(lines.size(), 1U);
-    EXPECT_EQ(lines[0], (command_words{"player", "--print=a b"}));
+    EXPECT_EQ(lines, (std::vector<std::string>{"--first", "--second", "--third"}));
 }
 
 } // namespace
