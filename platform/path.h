@@ -26,6 +26,19 @@ bool is_windows_path(std::string_view path);
 std::string absolute_path(std::string_view path);
 
 std::string current_directory();
+// While one of these lives, the whole program has another current directory. One that can't be entered, or
+// has no name, changes nothing.
+class other_directory
+{
+  public:
+    explicit other_directory(const std::string& path);
+    ~other_directory();
+    other_directory(const other_directory&) = delete;
+    other_directory& operator=(const other_directory&) = delete;
+
+  private:
+    int own_ = -1;
+};
 // The file of a running program, this one for 0. It keeps its name after the file was deleted. Empty when
 // there is no such process, or it isn't ours to look into.
 std::string program_path(int process = 0);

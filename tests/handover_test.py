@@ -1,6 +1,23 @@
 """A second start hands its words to the running player."""
 
-from harness import PlayerTest, main, wait_for
+from harness import PlayerTest, ViewTest, main, programs, wait_for
+
+
+class Folders(ViewTest):
+    def test_names_count_from_the_sender_s_folder(self):
+        self.start()
+        elsewhere = self.folder / "else where"
+        elsewhere.mkdir()
+        self.file("else where/a.png", "convert -size 8x8 xc:red")
+        self.file("else where/b.png", "convert -size 8x8 xc:red")
+        (elsewhere / "film.cube").write_text("LUT_3D_SIZE 2\n" + "0 0 0\n" * 8)
+        (elsewhere / "lists").mkdir()
+        (elsewhere / "lists/b.zplcmd").write_text("b.png --lookup_table=film.cube")
+        for word in "a.png", "--lookup_table=film.cube", "lists/b.zplcmd", "--2:lookup_table=":
+            self.run_program("env", "-C", elsewhere, programs / "zantorplayer", "--attach", word)
+            if word == "--lookup_table=film.cube":
+                self.expect(f"{elsewhere}/film.cube", "1:lookup_table")
+        self.expect("b.png film.cube a.png", "1:name", "1:lookup_table", "2:name", "2:lookup_table")
 
 
 class HandOver(PlayerTest):

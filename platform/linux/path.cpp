@@ -116,6 +116,23 @@ std::string current_directory()
     return buffer.data();
 }
 
+other_directory::other_directory(const std::string& path)
+{
+    if (path.empty()) return;
+    own_ = open(".", O_PATH | O_DIRECTORY | O_CLOEXEC);
+    if (own_ < 0 || chdir(native_path(path).c_str()) == 0) return;
+    close(own_);
+    own_ = -1;
+}
+
+other_directory::~other_directory()
+{
+    if (own_ < 0) return;
+    // A disk that is gone by now leaves us where we are.
+    static_cast<void>(!fchdir(own_));
+    close(own_);
+}
+
 std::string program_path(int process)
 {
     const std::string link = "/proc/" + (process ? std::to_string(process) : "self") + "/exe";

@@ -121,6 +121,14 @@ bool set_field_by_scope(jiv::state& state, const std::string& name, const std::s
     return true;
 }
 
+bool field_takes_file(const std::string& name, const std::string& value)
+{
+    std::string scope, field = name;
+    split_name(name, scope, field);
+    const bool of_layer = scope != "global" && scope != "env" && scope != "var";
+    return of_layer && field == "lookup_table" && !value.empty() && value != "default";
+}
+
 std::vector<std::string> list_field_scopes(const jiv::state& state)
 {
     std::vector<std::string> scopes{"global", "env", "var"};

@@ -18,6 +18,9 @@
 bool field_text_by_scope(const jiv::state& state, const std::string& name, std::string& text);
 bool set_field_by_scope(jiv::state& state, const std::string& name, const std::string& value);
 
+// Whether "name=value" gives layers a file, as "2:lookup_table=film.cube" does. The scope may be missing.
+bool field_takes_file(const std::string& name, const std::string& value);
+
 // Those that can be read now.
 std::vector<std::string> list_field_scopes(const jiv::state& state);
 std::vector<std::string> list_fields_in_scope(const jiv::state& state, const std::string& scope);

@@ -2,8 +2,10 @@
 
 #include "platform/datagram.h"
 #include "platform/path.h"
+#include "player/base/paths.h"
 #include "player/commands/command_table.h"
 #include "player/document/frame_words.h"
+#include "player/fields/scoped_fields.h"
 
 #include <algorithm>
 
@@ -22,11 +24,14 @@ std::size_t find_file_name(const std::string& word)
     std::size_t begin = 0;
     if (word.starts_with("--")) {
         const std::size_t equals = word.find('=');
-        if (equals == word.npos || !command_takes_file(word.substr(2, equals - 2))) return word.npos;
+        if (equals == word.npos) return word.npos;
+        const std::string name = word.substr(2, equals - 2);
         begin = equals + 1;
+        if (!command_takes_file(name) && !field_takes_file(name, word.substr(begin))) return word.npos;
     }
     const std::string_view name = std::string_view(word).substr(begin);
-    const bool path_field = name.starts_with("%{") && name.substr(0, name.find('}')).ends_with("path");
+    const std::string_view field = name.starts_with("%{") ? name.substr(0, name.find('}')) : "";
+    const bool path_field = field.ends_with("path") || field.ends_with("lookup_table");
     const bool variable = name.starts_with('%') && !name.starts_with("%{") && name.find('%', 1) != name.npos;
     return name.empty() || name.starts_with("shm:") || path_field || variable ? word.npos : begin;
 }
@@ -60,6 +65,7 @@ command_words unpack_command_line(std::string_view datagram)
 
 void prepare_for_another_player(command_words& words)
 {
+    words.at(0) = ensure_trailing_slash(platform::current_directory());
     for (std::size_t i = 1; i < words.size(); ++i) {
         const std::size_t name = find_file_name(words[i]);
         if (name == std::string::npos) continue;
@@ -69,6 +75,11 @@ void prepare_for_another_player(command_words& words)
         const std::size_t others = count_other_frames(words[i], {next, words.end()});
         words.erase(next, next + static_cast<std::ptrdiff_t>(others));
     }
+}
+
+std::string sender_folder(const command_words& words)
+{
+    return !words.empty() && words[0].ends_with('/') ? words[0] : "";
 }
 
 int hand_over_command_line(const command_words& words, std::uint16_t port)

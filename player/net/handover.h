@@ -21,8 +21,11 @@ std::string pack_command_line(const command_words& words);
 command_words unpack_command_line(std::string_view datagram);
 
 // What another player needs to understand the words: names of files get their folder, since it runs in
-// another one, and a sequence is named by its first frame alone.
+// another one, and a sequence is named by its first frame alone. The first word becomes this folder, for
+// names that come up later, as in command files.
 void prepare_for_another_player(command_words& words);
+// Empty when the words come from a player that doesn't tell.
+std::string sender_folder(const command_words& words);
 
 // Returns an errno: ECONNREFUSED when no player of this user listens, EMSGSIZE when the words are too many.
 int hand_over_command_line(const command_words& words, std::uint16_t port = handover_port);

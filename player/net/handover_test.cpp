@@ -41,15 +41,22 @@ TEST(handover, another_player_finds_the_same_files)
          {"--save_as=" + here + "b.png", "--save_as=" + here + "%{name}.png", "--title=b.png"}},
         {{"--save_as=%{selected:path}.png", "--save_as=%HOME%/b.png"},
          {"--save_as=%{selected:path}.png", "--save_as=%HOME%/b.png"}},
+        {{"--lookup_table=a.cube", "--2:lookup_table=a.cube", "--var:lookup_table=a.cube"},
+         {"--lookup_table=" + here + "a.cube", "--2:lookup_table=" + here + "a.cube",
+          "--var:lookup_table=a.cube"}},
+        {{"--lookup_table=", "--2:lookup_table=default", "--lookup_table=%{1:lookup_table}"},
+         {"--lookup_table=", "--2:lookup_table=default", "--lookup_table=%{1:lookup_table}"}},
         {{"s.1.png", "s.2.png", "s.3.png", "--range=1-3"}, {here + "s.1.png", "--range=1-3"}},
     };
     for (const auto& c : cases) {
         command_words words = c.words, expected = c.prepared;
         words.insert(words.begin(), "player");
-        expected.insert(expected.begin(), "player");
+        expected.insert(expected.begin(), here);
         prepare_for_another_player(words);
         EXPECT_EQ(words, expected);
+        EXPECT_EQ(sender_folder(words), here);
     }
+    EXPECT_EQ(sender_folder({"/usr/bin/player", "a.png"}), "");
 }
 
 class receiving : public testing::Test

@@ -1,3 +1,4 @@
+#include "platform/path.h"
 #include "platform/system.h"
 #include "platform/thread.h"
 #include "player/base/app_folders.h"
@@ -154,6 +155,7 @@ int main(int argc, char** argv)
     {
         const auto run = [](const std::vector<std::string>& line) {
             ui::cancel_focus(); // what is being typed was meant for the layer that is selected now
+            const platform::other_directory there(sender_folder(line));
             process_command_line(line);
             request_repaint();
         };
