@@ -239,3 +239,10 @@ void begin_source(track_info& layer, ti_source_type kind, const std::string& pat
     layer.visible = true;
     layer.find_versions();
 }
+
+bool has_source_file(const layer_record& layer)
+{
+    if (layer.source_type != ti_source_type::sequence) return is_regular_file(layer.path);
+    return std::ranges::any_of(*layer.names,
+                               [&](const std::string& file) { return is_regular_file(layer.path + file); });
+}

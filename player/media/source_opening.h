@@ -25,3 +25,6 @@ std::shared_ptr<track_info> open_newer_movie(const layer_record& layer,
 // Gives a layer its source and everything else that a new layer begins with: its name is that of the file,
 // and it starts at 0. Size, rates and a sequence's names follow.
 void begin_source(track_info& layer, ti_source_type kind, const std::string& path, std::int32_t frames);
+
+// Whether the file is where the layer looks for it, or any one of a sequence's.
+bool has_source_file(const layer_record& layer);

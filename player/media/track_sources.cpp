@@ -114,8 +114,8 @@ void track_info::relocate_source(const std::string& folder, bool force)
 {
     const std::string old_path = path;
     if (source_type == ti_source_type::sequence) {
+        if (!force && has_source_file(*this)) return;
         const std::string old = strip_trailing_separator(path);
-        if (!force && is_directory(old)) return;
         const std::string own_folder = join_path(folder, path_filename(old));
         if (!names->empty() && is_regular_file(join_path(folder, names->front())))
             path = join_path(folder, {});
@@ -123,7 +123,7 @@ void track_info::relocate_source(const std::string& folder, bool force)
             path = join_path(own_folder, {});
     } else if (is_image_like(source_type) || source_type == ti_source_type::wave ||
                (source_type == ti_source_type::none && !path.starts_with("shm:/"))) {
-        if (!force && is_regular_file(path)) return;
+        if (!force && has_source_file(*this)) return;
         const auto [parent, file] = split_path(path);
         const std::string beside = join_path(folder, file);
         const std::string below =
