@@ -11,6 +11,11 @@ namespace {
 std::atomic<int> command_message_depth{0};
 thread_local command_messages_kept* keeper = nullptr;
 
+std::string about(const std::string& subject, const std::string& text)
+{
+    return '"' + subject + "\": " + text + '\n';
+}
+
 void print_code(const std::string& subject, const char* what, std::int32_t code)
 {
     command_printf("\"%s\": %s error %d (0x%08X)\n", subject.c_str(), what, code,
@@ -41,11 +46,16 @@ command_messages_kept::~command_messages_kept()
     keeper = outer_;
 }
 
+void report_lines(const message_lines& lines)
+{
+    if (keeper) return keeper->lines.append(lines);
+    if (command_message_depth > 0) std::fputs(lines.printed.c_str(), stderr);
+    if (const auto hook = command_message_hook.load()) hook(lines.shown);
+}
+
 void command_printf(const char* format, ...)
 {
-    const bool printed = command_message_depth > 0 && !keeper;
-    const auto hook = keeper ? nullptr : command_message_hook.load();
-    if (!printed && !hook && !keeper) return;
+    if (command_message_depth <= 0 && !command_message_hook.load() && !keeper) return;
 
     std::va_list values;
     va_start(values, format);
@@ -55,10 +65,7 @@ void command_printf(const char* format, ...)
     va_end(again);
     std::vsnprintf(line.data(), line.size() + 1, format, values);
     va_end(values);
-
-    if (keeper) keeper->lines += line;
-    if (printed) std::fputs(line.c_str(), stderr);
-    if (hook) hook(line);
+    report_lines({line, line});
 }
 
 void report_invalid_option(const std::string& subject)
@@ -171,7 +178,9 @@ void report_no_work_area_audio(const std::string& subject)
 
 void report_io_exception(const io::exception& error)
 {
-    command_printf("\"%s\": %s: %s\n", error.name(), error.what(), error.message());
+    const std::string message = error.message();
+    report_lines({about(error.name(), error.what() + (": " + message)),
+                  about(error.name(), message.empty() ? error.what() : message)});
 }
 
 void report_out_of_memory(const std::string& subject)
@@ -181,7 +190,8 @@ void report_out_of_memory(const std::string& subject)
 
 void report_exception(const std::string& subject, const std::exception& error)
 {
-    print_about(subject, error.what());
+    const auto* const word = dynamic_cast<const code_word*>(&error);
+    report_lines({about(subject, error.what()), about(subject, word ? word->sentence() : error.what())});
 }
 
 void report_current_exception(const std::string& subject)

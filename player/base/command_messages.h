@@ -23,12 +23,26 @@ class command_messages_on
     command_messages_on& operator=(const command_messages_on&) = delete;
 };
 
+// Lines as standard error gets them, and as people read them in a window: without the names of exceptions,
+// which are for scripts.
+struct message_lines {
+    std::string printed;
+    std::string shown;
+
+    bool empty() const { return printed.empty(); }
+    void append(const message_lines& more)
+    {
+        printed += more.printed;
+        shown += more.shown;
+    }
+};
+
 // Gets every line, printed or not: a window can show here what its menus and dialogs would keep to
 // themselves. Comes on the thread that failed.
 inline std::atomic<void (*)(const std::string& line)> command_message_hook = nullptr;
 
 // Keeps what this thread has to say while one of these lives: who works on several frames at once tells of
-// them in their order, with command_printf.
+// them in their order, with report_lines().
 class command_messages_kept
 {
   public:
@@ -37,12 +51,13 @@ class command_messages_kept
     command_messages_kept(const command_messages_kept&) = delete;
     command_messages_kept& operator=(const command_messages_kept&) = delete;
 
-    std::string lines;
+    message_lines lines;
 
   private:
     command_messages_kept* outer_;
 };
 
+void report_lines(const message_lines& lines);
 [[gnu::format(printf, 1, 2)]] void command_printf(const char* format, ...);
 
 // `subject` is what the user named: a command's word, a field, an assignment or a path.
@@ -71,6 +86,13 @@ void report_create_error(const std::string& subject, std::int32_t code);
 void report_invalid_file_type(const std::string& path);
 void report_layer_has_no_audio(const std::string& subject, const std::string& layer);
 void report_no_work_area_audio(const std::string& subject);
+
+// An exception whose what() is a code word, which scripts know. People get a sentence in its place.
+class code_word : public std::exception
+{
+  public:
+    virtual const char* sentence() const noexcept = 0;
+};
 
 void report_io_exception(const io::exception& error);
 void report_out_of_memory(const std::string& subject);

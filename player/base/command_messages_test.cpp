@@ -28,11 +28,12 @@ TEST(CommandMessages, AWindowHearsThemAll)
     report_invalid_global_value("abc", "zoom");
     const std::string long_name(100'000, 'x');
     report_out_of_memory(long_name);
+    report_io_exception(io::open_error("a.png", "No such file"));
     command_message_hook = nullptr;
     EXPECT_EQ(heard, "\"x.png\": Create error -5 (0xFFFFFFFB)\n"
                      "Invalid value \"abc\" for global field \"zoom\"\n"
                      "\"" +
-                         long_name + "\": Not enough memory\n");
+                         long_name + "\": Not enough memory\n" + "\"a.png\": No such file\n");
 }
 
 } // namespace

@@ -13,7 +13,7 @@ namespace {
 
 struct opening_result {
     std::optional<track_info> layer; // when it could be opened
-    std::string messages;
+    message_lines messages;
 };
 
 opening_result open_aside(track_info layer, const std::function<bool(track_info&)>& open)
@@ -40,7 +40,7 @@ bool open_patiently(track_info& layer, const std::string& path, std::function<bo
     if (!jiv::shell.await_disk(path, wait)) return false;
 
     opening_result result = coming.get();
-    if (!result.messages.empty()) command_printf("%s", result.messages.c_str());
+    if (!result.messages.empty()) report_lines(result.messages);
     if (!result.layer) return false;
     layer = std::move(*result.layer);
     return true;

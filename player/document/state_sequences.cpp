@@ -16,14 +16,14 @@ namespace jiv {
 // Some movies are called ".wav" too. When nothing reads the file, what is wrong with its sound says why.
 static bool open_sound_or_movie(track_info& layer, const std::string& path, std::int32_t rate)
 {
-    std::string fault;
+    message_lines fault;
     {
         const command_messages_kept told;
         if (open_reader_source(layer, ti_source_type::wave, path, rate)) return true;
         fault = told.lines;
         if (open_reader_source(layer, ti_source_type::ffmpeg, path, rate)) return true;
     }
-    command_printf("%s", fault.c_str());
+    report_lines(fault);
     return false;
 }
 

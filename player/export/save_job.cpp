@@ -75,7 +75,7 @@ struct save_job::frame_place {
     int frame = 0;
     bool lost = false;
     std::u16string problem;
-    std::string messages;
+    message_lines messages;
     pool_task making; // the last member: it ends before the others go
 
     // Keeps what is said for the frame's turn.
@@ -95,7 +95,7 @@ struct save_job::frame_place {
             problem = job->frame_problem(frame, describe_current_exception());
             report_current_exception(job->frame_name(frame));
         }
-        messages += kept.lines;
+        messages.append(kept.lines);
     }
 };
 
@@ -103,7 +103,7 @@ struct save_job::frame_place {
 template <class Work>
 bool save_job::attempt(Work work)
 {
-    std::string messages;
+    message_lines messages;
     bool done = false;
     {
         const command_messages_kept kept;
@@ -117,17 +117,17 @@ bool save_job::attempt(Work work)
         }
         messages = kept.lines;
     }
-    tell(messages);
+    report(messages);
     return done;
 }
 
-void save_job::tell(const std::string& messages)
+void save_job::report(const message_lines& messages)
 {
     if (messages.empty()) return;
-    command_printf("%s", messages.c_str());
+    report_lines(messages);
     constexpr std::size_t enough = 10000; // for a message box
     const std::lock_guard lock(mutex_);
-    if (news_.messages.size() < enough) news_.messages += messages;
+    if (news_.messages.size() < enough) news_.messages += messages.shown;
 }
 
 bool save_job::run_with(TUtils::ThreadManager* threads)
@@ -181,7 +181,7 @@ void save_job::start_place(frame_place& place, int frame)
     place.frame = frame;
     place.lost = false;
     place.problem.clear();
-    place.messages.clear();
+    place.messages = {};
     trim_cache();
     place.attempt([&] { start_frame(place.index, frame); });
     if (place.lost) return;
@@ -192,7 +192,7 @@ void save_job::start_place(frame_place& place, int frame)
 bool save_job::end_place(frame_place& place)
 {
     place.making.wait();
-    tell(place.messages);
+    report(place.messages);
     if (!place.lost) return attempt([&] { take_frame(place.index, place.frame); });
     const std::lock_guard lock(mutex_);
     news_.lost++;

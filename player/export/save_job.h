@@ -1,5 +1,6 @@
 #pragma once
 
+#include "player/base/command_messages.h"
 #include "player/base/parallel.h"
 
 #include <condition_variable>
@@ -78,7 +79,7 @@ class save_job
     void show_frame(int frame, int frames);
     void start_place(frame_place& place, int frame);
     bool end_place(frame_place& place);
-    void tell(const std::string& messages);
+    void report(const message_lines& messages);
 
     const std::string path_;
     TUtils::ThreadManager* threads_ = nullptr;

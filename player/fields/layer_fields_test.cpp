@@ -200,7 +200,7 @@ TEST_F(LayerFields, LookupTablesThatCannotBeReadLeaveTheOldOne)
     EXPECT_TRUE(set(1, "lookup_table", "bad.cube"));
     EXPECT_TRUE(set(1, "lookup_table", "huge.cube"));
     EXPECT_EQ(read(1, "lookup_table"), "good.cube");
-    EXPECT_EQ(heard, "\"bad.cube\": io::eof_error: Unexpected end of file\n"
+    EXPECT_EQ(heard, "\"bad.cube\": Unexpected end of file\n"
                      "\"huge.cube\": Not enough memory\n");
     EXPECT_TRUE(set(1, "lookup_table", "default"));
     EXPECT_EQ(read(1, "lookup_table"), "");

@@ -71,6 +71,7 @@ bool layer_record::decode(std::int32_t source_frame, const cache_key& key, img::
 
 void layer_record::read_request(frame_request& frame, bool check_stale) const
 {
+    message_lines told;
     {
         const command_messages_kept kept;
         const auto image = frame.past_cache ? std::make_shared<img::image>() : nullptr;
@@ -79,9 +80,10 @@ void layer_record::read_request(frame_request& frame, bool check_stale) const
                 cache_fetch_frame(frame.key, *this, frame.source_frame, check_stale, load_transfer());
         else if (decode(frame.source_frame, frame.key, *image))
             frame.frame = image;
-        frame.fault = kept.lines;
+        told = kept.lines;
     }
-    if (!frame.fault.empty()) command_printf("%s", frame.fault.c_str());
+    frame.fault = told.shown;
+    if (!told.empty()) report_lines(told);
 }
 
 void layer_record::read_if_newer(file_look& look) const

@@ -1,16 +1,21 @@
 #pragma once
 
-#include <exception>
+#include "player/base/command_messages.h"
+
 #include <locale>
 #include <sstream>
 #include <string>
 
 namespace lib {
 
-class from_string_failed : public std::exception
+class from_string_failed : public code_word
 {
   public:
     const char* what() const noexcept override { return "from_string_failed"; }
+    const char* sentence() const noexcept override
+    {
+        return "The file is damaged: it has something else where a number belongs";
+    }
 };
 
 // A number as files hold it, or 0 and 1 for a bool, whatever the user's locale. Blanks around it are fine;
