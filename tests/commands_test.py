@@ -1,6 +1,7 @@
 """The command language, as scripts on a render node use it."""
 
 import subprocess
+from pathlib import Path
 
 from harness import PlayerTest, main
 
@@ -267,17 +268,31 @@ class Commands(PlayerTest):
             done = self.run_player(*words, "--exit")
             self.assertEqual((done.returncode, done.stderr), expected, words)
 
+    def test_whatever_names_a_file_fails_with_it(self):
+        picture = self.file("a_v1.png", "convert -size 8x8 xc:red")
+        gone = self.file("gone.png", "convert -size 8x8 xc:red")
+        self.run_player(gone, picture, "--save_composition_as=c.zplcomp", "--exit")
+        Path(gone).unlink()
+        (self.folder / "bad.png").write_text("no picture")
+        words = """none.zplcmd --cmdfile=none --lookup_table=none.cube --1:lookup_table=none.cube --version=v2
+            --layer_replace_with=none.png --layer_replace_with=none.mov --open_composition= --save_composition_as=
+            --export_composition_as=x.xyz --stdout=none/x --clipboard_copy_screen --mail_screen_as_png
+            --open_composition=c.zplcomp bad.png""".split()
+        for word in words:
+            done = self.run_player(picture, word, "--save_mask_as_image=b.png", "--exit")
+            self.assertEqual((done.returncode, bool(done.stderr)), (1, True), (word, done))
+
     def test_exit_ends_the_command_line(self):
         done = self.run_player("--print=1", "--exit", "--print=2")
         self.assertEqual((done.returncode, done.stdout, done.stderr), (0, "1\n", ""))
 
     def test_command_files(self):
         (self.folder / "a.zplcmd").write_text("\ufeff// a note\r\n--print=1 a.zplcmd\r\n\r\n--print=\"2 3\"\n")
-        self.prints("a.zplcmd", "--print=4", out=["1", "2 3", "4"],
+        self.prints("a.zplcmd", "--print=4", status=1, out=["1", "2 3", "4"],
                     err=[f'"{self.folder}/a.zplcmd": File includes itself'])
         (self.folder / "b.zplcmd").write_text("--exit --print=1")
         self.prints("--cmdfile=b.zplcmd", "--print=2")
-        self.prints("none.zplcmd", err=[f'"{self.folder}/none.zplcmd": Open error'])
+        self.prints("none.zplcmd", status=1, err=[f'"{self.folder}/none.zplcmd": Open error'])
 
     def test_streams_go_to_files(self):
         self.prints("--print=1", "--stdout=out.txt", "--stderr=err.txt", "--print=2", "--nonsense", out=["1"])

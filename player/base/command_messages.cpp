@@ -9,6 +9,7 @@
 namespace {
 
 std::atomic<int> command_message_depth{0};
+std::atomic<bool> file_failed{false};
 thread_local command_messages_kept* keeper = nullptr;
 
 std::string about(const std::string& subject, const std::string& text)
@@ -44,6 +45,16 @@ command_messages_kept::command_messages_kept() : outer_(std::exchange(keeper, th
 command_messages_kept::~command_messages_kept()
 {
     keeper = outer_;
+}
+
+bool has_failed_file()
+{
+    return file_failed;
+}
+
+void note_failed_file()
+{
+    file_failed = true;
 }
 
 void report_lines(const message_lines& lines)

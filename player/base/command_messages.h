@@ -57,6 +57,11 @@ class command_messages_kept
     command_messages_kept* outer_;
 };
 
+// Whether a file couldn't be opened or saved, or a picture is missing. Scripts see it in the program's exit
+// status.
+bool has_failed_file();
+void note_failed_file();
+
 void report_lines(const message_lines& lines);
 [[gnu::format(printf, 1, 2)]] void command_printf(const char* format, ...);
 

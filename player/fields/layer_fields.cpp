@@ -155,6 +155,7 @@ void set_lookup_table(T& layer, const std::string& path)
         layer.set_lookup_table(path, table);
     } catch (const std::exception&) {
         report_current_exception(path);
+        note_failed_file();
     }
 }
 
@@ -394,7 +395,7 @@ std::vector<std::string> image_layers(const T& layer)
 bool set_version(T& layer, const std::string& version)
 {
     if (version.empty() && layer.versions.empty()) return true;
-    if (std::ranges::find(layer.versions, version) == layer.versions.end()) return false;
+    if (std::ranges::find(layer.versions, version) == layer.versions.end()) return note_failed_file(), false;
     layer.set_version(version);
     return true;
 }

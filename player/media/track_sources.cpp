@@ -36,6 +36,7 @@ void track_info::open_source()
     if (!needs_opening(source_type_at_open)) return;
     track_info opened = *this;
     if (!open_reader_source(opened, source_type_at_open, path, fpcs)) {
+        note_failed_file();
         close_readers(); // or the old source would still be heard
         source_type = ti_source_type::none;
         return;

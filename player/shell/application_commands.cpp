@@ -34,7 +34,10 @@ bool set_transient_to(const std::string& argument)
 auto send_to_file(std::FILE* stream)
 {
     return [stream](const std::string& path) {
-        if (const int error = platform::redirect_stream(stream, path)) report_create_error(path, error);
+        const int error = platform::redirect_stream(stream, path);
+        if (error == 0) return true;
+        report_create_error(path, error);
+        note_failed_file();
         return true;
     };
 }

@@ -167,14 +167,14 @@ void run_command_file(const std::string& path)
     const std::string file = full_path(path);
     if (files_in_progress.contains(file)) {
         report_file_includes_itself(file);
-        return;
+        return note_failed_file();
     }
     std::string text;
     try {
         text = read_text(file);
     } catch (const io::exception&) {
         report_open_error(file);
-        return;
+        return note_failed_file();
     }
     const file_in_progress entry(file);
     run_command_text("zantorplayer\n" + text);

@@ -1,6 +1,11 @@
 #pragma once
 
+#include "player/base/command_messages.h"
+
+#include <functional>
 #include <string>
+#include <type_traits>
+#include <utility>
 
 // The commands, one function for each family. They are registered before anything looks for one.
 void register_application_commands();
@@ -25,6 +30,19 @@ bool is_heard_at_start(const std::string& word);
 // one; a script's save does nothing then.
 std::string pressed_command(const std::string& command);
 
-// Whether a file couldn't be opened or saved. Scripts see it in the program's exit status.
-bool has_failed_file();
-void note_failed_file();
+// Around what a command does with files and pictures: a failure that it throws is noted, too.
+template <class Work>
+auto noting_failure(Work work)
+{
+    return [work]<class... Arguments>(Arguments &&
+                                      ... arguments) requires std::is_invocable_v<const Work&, Arguments...>
+    {
+        try {
+            std::invoke(work, std::forward<Arguments>(arguments)...);
+        } catch (...) {
+            note_failed_file();
+            throw;
+        }
+        return true;
+    };
+}

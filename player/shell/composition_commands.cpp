@@ -16,8 +16,9 @@ namespace {
 auto with_file(void (*use)(const std::string& path))
 {
     return [use](const std::string& path) {
-        if (!path.empty()) use(path);
-        return !path.empty();
+        if (path.empty()) return note_failed_file(), false;
+        use(path);
+        return true;
     };
 }
 
@@ -74,7 +75,7 @@ bool export_to(const jiv::state& document, const std::string& path)
     else if (extension == ".zplcmd" || extension == ".jivcmd")
         export_composition_as_command_file(path, document);
     else
-        return false;
+        return note_failed_file(), false;
     return true;
 }
 

@@ -7,7 +7,6 @@
 #include "player/export/command_file.h"
 #include "player/export/nuke_script.h"
 #include "player/export/script_text.h"
-#include "player/shell/commands.h"
 #include "player/shell/main_window.h"
 
 namespace {

@@ -5,12 +5,12 @@
 #include "player/document/shell_services.h"
 #include "player/document/state.h"
 #include "player/media/preload.h"
+#include "player/media/source_opening.h"
 #include "player/net/usage_report.h"
 #include "player/persistence/composition_file.h"
 #include "player/persistence/recent_files.h"
 #include "player/shell/autosave.h"
 #include "player/shell/command_line.h"
-#include "player/shell/commands.h"
 #include "player/shell/heartbeat.h"
 #include "player/shell/main_window.h"
 #include "player/shell/workspace.h"
@@ -108,6 +108,17 @@ bool look_after_save()
     return false;
 }
 
+// Pictures are opened when they are shown, but nobody should have to look for the layer that stays empty.
+void open_source_of(track_info& layer)
+{
+    if (!layer.shmem_source) layer.open_source();
+    const bool has_pictures =
+        layer.source_type == ti_source_type::image || layer.source_type == ti_source_type::sequence;
+    if (!has_pictures || has_source_file(layer)) return;
+    report_open_error_text(layer.source_file(), "No such file or directory");
+    note_failed_file();
+}
+
 bool open_in_place(const std::string& path, jiv::state& opened)
 {
     try {
@@ -115,7 +126,7 @@ bool open_in_place(const std::string& path, jiv::state& opened)
         // Files that have moved are found before anybody tries to open them.
         opened.relink_all_layers(path_directory(path), false);
         for (track_info& layer : opened.tracks_)
-            if (!layer.shmem_source) layer.open_source();
+            open_source_of(layer);
         opened.find_all_versions();
         return true;
     } catch (const std::exception&) {

@@ -12,9 +12,10 @@
 // Reading a pipe would keep the window waiting for whoever writes to it.
 static bool is_openable(const std::string& path)
 {
-    const bool openable = is_regular_file(path) || is_directory(path);
-    if (!openable) report_open_error(path);
-    return openable;
+    if (is_regular_file(path) || is_directory(path)) return true;
+    report_open_error(path);
+    note_failed_file();
+    return false;
 }
 
 void open_dropped_paths(const std::vector<std::string>& paths, bool still, bool replace, bool after_selected)

@@ -1,11 +1,11 @@
 #include "player/shell/file_dialogs.h"
 
 #include "player/base/app_folders.h"
+#include "player/base/command_messages.h"
 #include "player/base/format_message.h"
 #include "player/base/messages.h"
 #include "player/base/paths.h"
 #include "player/base/text.h"
-#include "player/shell/commands.h"
 #include "player/shell/main_window.h"
 
 #include <QDir>

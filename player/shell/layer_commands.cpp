@@ -33,11 +33,10 @@ auto add_covering(bool (state::*add)())
 
 auto replace_with(bool single_image)
 {
-    return [single_image](state& state, const std::string& path) {
+    return noting_failure([single_image](state& state, const std::string& path) {
         required_layer(state);
         replace_selected_layer_and_remember(media_path(path), single_image);
-        return true;
-    };
+    });
 }
 
 void choose_layer()

@@ -9,14 +9,15 @@
 
 bool open_or_add_layer_by_path(const std::string& path, bool still, bool after_selected, bool other_view)
 {
-    if (!jiv::document().open_file_as_layer(path, still, after_selected, other_view)) return false;
+    if (!jiv::document().open_file_as_layer(path, still, after_selected, other_view))
+        return note_failed_file(), false;
     add_recent_entry("add", path, still);
     return true;
 }
 
 bool replace_selected_layer_and_remember(const std::string& path, bool still)
 {
-    if (!jiv::document().replace_selected_layer(path, still)) return false;
+    if (!jiv::document().replace_selected_layer(path, still)) return note_failed_file(), false;
     add_recent_entry("add", path, still);
     return true;
 }

@@ -2,7 +2,8 @@
 
 #include <string>
 
-// Files that become layers, and enter the list of recent ones when that succeeds. Paths are absolute.
+// Files that become layers, and enter the list of recent ones when that succeeds; else they count as failed.
+// Paths are absolute.
 
 bool open_or_add_layer_by_path(const std::string& path, bool still, bool after_selected, bool other_view);
 bool replace_selected_layer_and_remember(const std::string& path, bool still);

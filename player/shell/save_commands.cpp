@@ -17,23 +17,6 @@ namespace {
 
 using jiv::state;
 
-bool file_failed = false;
-
-// Around a function that writes a file, or throws.
-template <class... Arguments>
-auto saving(void (*save)(state& state, Arguments... arguments))
-{
-    return [save](state& state, Arguments... arguments) {
-        try {
-            save(state, arguments...);
-        } catch (...) {
-            note_failed_file();
-            throw;
-        }
-        return true;
-    };
-}
-
 img::image_fp frame_to_save(state& state)
 {
     required_layer(state);
@@ -103,30 +86,21 @@ void save_screen_as(state&)
 void register_save_commands()
 {
     register_commands({
-        {"save_screen_as", "Open the Save Screen As dialog", saving(save_screen_as)},
-        {"save_frame_as", "Open the Save Frame As dialog", saving(save_frame_as), selected_layer_has_frame},
-        {"save_mask_as_image", "Opens the Save Mask as Image dialog", saving(save_mask_as_image), always,
-         no_mark, named_with_size("save_mask_as_image")},
-        {"save_frame_as=filename", "Save the current frame as 'filename'", saving(save_frame)},
-        {"save_mask_as_image=filename", "Saves the current mask as 'filename'", saving(save_mask)},
-        {"save_layer_as", "Opens the Save Layer As dialog", saving(save_layer_as_dialog),
+        {"save_screen_as", "Open the Save Screen As dialog", noting_failure(save_screen_as)},
+        {"save_frame_as", "Open the Save Frame As dialog", noting_failure(save_frame_as),
+         selected_layer_has_frame},
+        {"save_mask_as_image", "Opens the Save Mask as Image dialog", noting_failure(save_mask_as_image),
+         always, no_mark, named_with_size("save_mask_as_image")},
+        {"save_frame_as=filename", "Save the current frame as 'filename'", noting_failure(save_frame)},
+        {"save_mask_as_image=filename", "Saves the current mask as 'filename'", noting_failure(save_mask)},
+        {"save_layer_as", "Opens the Save Layer As dialog", noting_failure(save_layer_as_dialog),
          [](state& state) { return state.single_selection() && !progress_dialog_open(); }},
         {"save_mask_as_sequence", "Opens the Save Mask As Sequence dialog",
-         saving(save_mask_as_sequence_dialog), [] { return !progress_dialog_open(); }, no_mark,
+         noting_failure(save_mask_as_sequence_dialog), [] { return !progress_dialog_open(); }, no_mark,
          named_with_size("save_mask_as_sequence")},
         {"save_layer_as=file.ext,codec,quality[,pcm]", "Saves the current layer as a sequence or a movie",
-         saving(save_layer)},
+         noting_failure(save_layer)},
         {"save_mask_as_sequence=file.ext,codec,quality[,pcm]",
-         "Saves the current mask as a sequence or a movie", saving(save_mask_sequence)},
+         "Saves the current mask as a sequence or a movie", noting_failure(save_mask_sequence)},
     });
-}
-
-bool has_failed_file()
-{
-    return file_failed;
-}
-
-void note_failed_file()
-{
-    file_failed = true;
 }

@@ -1,11 +1,14 @@
 #include "player/shell/selected_layer.h"
 
+#include "player/base/command_messages.h"
 #include "player/base/paths.h"
 #include "player/export/command_file.h"
 #include "player/export/crop_for_save.h"
 #include "player/export/script_text.h"
+#include "player/views/frame_plan.h"
 #include "player/views/render_frame.h"
 
+#include <algorithm>
 #include <stdexcept>
 
 using jiv::state;
@@ -26,6 +29,23 @@ track_info* layer_with_frames(state& state)
     return layer && layer->source_type != ti_source_type::adjustment ? layer : nullptr;
 }
 
+// Whether a file that can't be read has left a hole in the composition's picture.
+bool lacks_a_frame(state& state)
+{
+    return std::ranges::any_of(views::needed_layers(state), [&](int index) {
+        track_info& layer = state.layer_at(index);
+        const int frame = layer.source_frame_index_at(state.current_position());
+        return is_image_like(layer.source_type) && frame >= 0 &&
+               layer.frame_state(frame, cache_resolution_type::full) == frame_state_type::no_image;
+    });
+}
+
+bool missing_frame(const state& state)
+{
+    if (selected_layer_has_frame(state)) note_failed_file(); // and it can't be read
+    return false;
+}
+
 } // namespace
 
 track_info& required_layer(state& state)
@@ -39,6 +59,7 @@ img::image_fp render_mask_image_fp(state& state)
     const state::size size = state.effective_mask_size();
     img::image_fp picture = img::construct_image_fp(size.width, size.height, true);
     views::render_frame(state, picture, state.current_position(), true);
+    if (lacks_a_frame(state)) note_failed_file();
     return picture;
 }
 
@@ -54,16 +75,18 @@ bool copy_selected_layer_frame(state& state, img::image& frame)
 {
     track_info* const layer = layer_with_frames(state);
     const img::image* const shown = layer ? layer->frame_image_at(at_full_size(state)) : nullptr;
-    if (shown) crop_image_for_save(frame, *layer, *shown);
-    return shown;
+    if (!shown) return missing_frame(state);
+    crop_image_for_save(frame, *layer, *shown);
+    return true;
 }
 
 bool copy_selected_layer_frame_fp(state& state, img::image_fp& frame)
 {
     track_info* const layer = layer_with_frames(state);
     const img::image_fp* const shown = layer ? layer->frame_image_fp_at(at_full_size(state)) : nullptr;
-    if (shown) crop_image_fp_for_save(frame, *layer, *shown);
-    return shown;
+    if (!shown) return missing_frame(state);
+    crop_image_fp_for_save(frame, *layer, *shown);
+    return true;
 }
 
 img::alpha_type selected_layer_alpha_type(const state& state)

@@ -7,7 +7,8 @@
 // For commands that can't do without the selected layer: throws what their user should hear.
 track_info& required_layer(jiv::state& state);
 
-// The composition at the current position, as large as the mask.
+// The composition at the current position, as large as the mask. Layers whose frame can't be read are missing
+// in it, and count as a failed file.
 img::image_fp render_mask_image_fp(jiv::state& state);
 
 // What commands ask about the selected layer at the current position. Without one, answers are empty.
