@@ -25,6 +25,7 @@ struct shell_services {
     std::string (*version)() = [] { return std::string(); }; // of the program: "2.0"
     // Constants of the own-drawn interface are pixels at 96 DPI and grow by this factor.
     double (*ui_scale)() = [] { return 1.0; };
+    bool (*has_window)() = [] { return false; }; // that somebody sees
     bool (*full_screen)() = [] { return false; };
     bool (*window_active)() = [] { return false; };
     bool (*key_held)(modifier_key key) = [](modifier_key) { return false; };

@@ -405,6 +405,10 @@ class state : public composition_members, public settings_members, public run_me
     // What all additions end with: the first layer brings its length and rate, the others only make the
     // timeline longer.
     bool add_layer(track_info layer, bool apply_default_aspect);
+    // In a window, the alpha of files is what users have chosen for new layers. Scripts rely on
+    // premultiplied.
+    bool add_file_layer(track_info layer);
+    void choose_open_alphas(); // of files that came before the window
     void insert_layer_at(int index, track_info layer);
     void swap_layers(int a, int b);
 

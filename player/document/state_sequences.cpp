@@ -1,6 +1,7 @@
 #include "player/document/patient_opening.h"
 #include "player/document/sequence_opening.h"
 #include "player/document/sequence_pattern.h"
+#include "player/document/shell_services.h"
 #include "player/document/state.h"
 
 #include "player/base/command_messages.h"
@@ -10,6 +11,7 @@
 #include "player/media/source_opening.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace jiv {
 
@@ -76,6 +78,19 @@ bool state::open_layer_source(const std::string& path, bool single_image, track_
         });
 }
 
+bool state::add_file_layer(track_info layer)
+{
+    layer.held.alpha_is_open = !shell.has_window();
+    if (shell.has_window()) layer.alpha_type = default_alpha_type_;
+    return add_layer(std::move(layer), true);
+}
+
+void state::choose_open_alphas()
+{
+    for (track_info& layer : tracks_)
+        if (std::exchange(layer.held.alpha_is_open, false)) layer.alpha_type = default_alpha_type_;
+}
+
 bool state::open_file_as_layer(const std::string& path, bool single_image, bool place_after_selected,
                                bool pair_stereo)
 {
@@ -84,7 +99,7 @@ bool state::open_file_as_layer(const std::string& path, bool single_image, bool 
     const int place = selected ? selected->timeline_out_point() : 0;
     note_imported_file_type(path_extension(path));
     track_info opened;
-    if (!open_layer_source(path, single_image, opened) || !add_layer(std::move(opened), true)) return false;
+    if (!open_layer_source(path, single_image, opened) || !add_file_layer(std::move(opened))) return false;
 
     track_info& layer = layer_at(0);
     if (place_after_selected) {
@@ -117,7 +132,7 @@ bool state::add_sequence_layer(const std::string& path)
     const auto open = [path, at = context()](track_info& opened) {
         return open_growing_sequence(opened, path, at);
     };
-    return open_patiently(layer, path, open) && add_layer(std::move(layer), true);
+    return open_patiently(layer, path, open) && add_file_layer(std::move(layer));
 }
 
 bool state::open_file_or_sequence(const std::string& path, const std::string& frame_list)
@@ -128,7 +143,7 @@ bool state::open_file_or_sequence(const std::string& path, const std::string& fr
         const std::string pattern = make_sequence_pattern(path);
         return !pattern.empty() && open_sequence_with_frames(opened, pattern, frame_list, at);
     };
-    return open_patiently(layer, path, open) && add_layer(std::move(layer), true);
+    return open_patiently(layer, path, open) && add_file_layer(std::move(layer));
 }
 
 void state::rescan_sequence_layer(int index)

@@ -415,6 +415,14 @@ auto set_r3d_hundredths(void (T::*set)(int))
     return [set](T& layer, double value) { (layer.*set)(math::nearest(value * 100)); };
 }
 
+// --- Alpha
+
+void set_alpha_type(T& layer, img::alpha_type type)
+{
+    layer.alpha_type = type;
+    layer.held.alpha_is_open = false;
+}
+
 // --- Alpha from another layer, by its number; 0 for none
 
 int alpha_source(const S& state, const T& layer)
@@ -479,7 +487,7 @@ const field_table<T>& fields()
         {"dimensions", [](const T& t) { return point{t.width, t.height}; }, set_dimensions},
 
         {"opacity", level(&T::visible, &T::opacity), set_opacity},
-        {"alpha", &T::alpha_type},
+        {"alpha", &T::alpha_type, set_alpha_type},
         {"blend", &T::blend_type},
         {"invert_color", &T::invert_color},
         {"invert_alpha", &T::invert_alpha},

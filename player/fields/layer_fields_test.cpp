@@ -1,6 +1,7 @@
 #include "player/fields/layer_fields.h"
 
 #include "player/base/command_messages.h"
+#include "player/document/shell_services.h"
 
 #include <gtest/gtest.h>
 
@@ -205,6 +206,23 @@ TEST_F(LayerFields, LookupTablesThatCannotBeReadLeaveTheOldOne)
     EXPECT_TRUE(set(1, "lookup_table", "default"));
     EXPECT_EQ(read(1, "lookup_table"), "");
     import_lookup_table_hook = old_hook;
+}
+
+TEST_F(LayerFields, NewFilesGetTheirAlphaFromTheWindowUnlessItIsNamed)
+{
+    const std::string of_compositions = read(0, "alpha");
+    state.default_alpha_type_ = img::alpha_type::ignore;
+    state.add_file_layer({});
+    state.add_file_layer({});
+    EXPECT_TRUE(set(0, "alpha", "normal"));
+    EXPECT_EQ(read(1, "alpha"), of_compositions);
+
+    jiv::shell.has_window = [] { return true; };
+    state.choose_open_alphas();
+    state.add_file_layer({});
+    jiv::shell.has_window = [] { return false; };
+    EXPECT_EQ(read(0, "alpha") + ' ' + read(1, "alpha") + ' ' + read(2, "alpha"), "ignore normal ignore");
+    EXPECT_EQ(read(3, "alpha"), of_compositions);
 }
 
 TEST_F(LayerFields, ListedInOrderAndReadable)

@@ -65,4 +65,5 @@ struct held_media {
     cache_key direct_source_key;
     mutable std::shared_ptr<awaited_frame> asked_frame; // for its attributes
     std::shared_ptr<file_look> look; // whether the shown file has changed, while it's under way
+    bool alpha_is_open = false; // the file came before the window, and nobody has said how to read its alpha
 };

@@ -8,6 +8,7 @@
 #include "player/fields/layer_fields.h"
 #include "player/media/audio_output.h"
 #include "player/net/http_server.h"
+#include "player/shell/application.h"
 #include "player/shell/color_choice.h"
 #include "player/shell/file_dialogs.h"
 #include "player/shell/heartbeat.h"
@@ -41,6 +42,7 @@ void connect_document()
 {
     jiv::shell.version = [] { return std::string(version_number); };
     jiv::shell.ui_scale = ui_scale_factor;
+    jiv::shell.has_window = [] { return main_window() && !is_without_display(); };
     jiv::shell.full_screen = main_window_is_full_screen;
     jiv::shell.window_active = main_window_is_active;
     jiv::shell.key_held = is_key_held;

@@ -141,6 +141,7 @@ int run_main_window(std::unique_ptr<jiv::opening_together> opening)
     opengl = opengl && is_opengl_usable();
     open_view();
     update_window_title();
+    if (!is_without_display()) jiv::document().choose_open_alphas();
     restore_window_placement(*window);
     window->normal_place = window->normalGeometry();
     if (!pending_size.isEmpty()) set_window_size(pending_size.width(), pending_size.height());
