@@ -104,6 +104,36 @@ std::string spelling_of(const std::vector<line>& lines, std::string_view section
     return similar.value_or(std::string(section));
 }
 
+std::string_view without_blanks(std::string_view text)
+{
+    constexpr std::string_view blanks = " \t";
+    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
+    return text.substr(0, text.find_last_not_of(blanks) + 1);
+}
+
+// How the section spells the key that is meant. Many programs write "key = value" and take a second line of
+// the same key for an error.
+std::string key_spelling_of(const std::vector<line>& lines, std::string_view section, std::string_view key)
+{
+    std::optional<std::string> similar;
+    bool inside = false;
+    for (const line& one : lines) {
+        const meaning found = meaning_of(one);
+        if (found.is == kind::section) inside = found.name == section;
+        if (!inside || found.is != kind::key) continue;
+        if (found.name == key) return std::string(key);
+        if (!similar && without_blanks(found.name) == without_blanks(key)) similar = found.name;
+    }
+    return similar.value_or(std::string(key));
+}
+
+// What stands before the value in a line whose key has blanks around it.
+std::string_view start_of(const line& one)
+{
+    const std::string_view text = one.text;
+    return text.substr(0, std::min(text.find_first_not_of(" \t", text.find('=') + 1), text.size()));
+}
+
 void remove_section(std::vector<line>& lines, const std::string& section)
 {
     bool inside = false;
@@ -117,10 +147,12 @@ void remove_section(std::vector<line>& lines, const std::string& section)
     }
 }
 
-void change_key(std::vector<line>& lines, const std::string& section, std::string_view key, const char* value,
-                const char* beforeKey)
+void change_key(std::vector<line>& lines, const std::string& section, std::string_view name,
+                const char* value, const char* beforeKey)
 {
-    const std::string changed = std::string(key) + "=" + (value ? value : "");
+    const std::string key = key_spelling_of(lines, section, name);
+    const std::string before_key = beforeKey ? key_spelling_of(lines, section, beforeKey) : "";
+    const std::string text = value ? value : "", changed = std::string(name) + "=" + text;
     std::optional<std::size_t> end;    // behind the last key of the first such section
     std::optional<std::size_t> before; // the last key called `beforeKey`
     bool inside = false;
@@ -134,14 +166,14 @@ void change_key(std::vector<line>& lines, const std::string& section, std::strin
         if (!inside || found.is == kind::other) continue;
         if (found.is == kind::key && found.name == key) {
             if (value && !beforeKey) {
-                lines[i].text = changed;
+                lines[i].text = key == name ? changed : std::string(start_of(lines[i])) + text;
                 return;
             }
             remove_line(lines, i--);
             if (!beforeKey) return;
             continue;
         }
-        if (found.is == kind::key && beforeKey && found.name == beforeKey) before = i;
+        if (found.is == kind::key && beforeKey && found.name == before_key) before = i;
         if (first) end = i + 1;
     }
     if (!value) return;
@@ -207,6 +239,7 @@ int readIniValue(const char* path, const char* section, const char* key, const c
 
     text_list found(out, outSize);
     const std::string spelled = spelling_of(lines, section ? section : "");
+    const std::string spelled_key = key ? key_spelling_of(lines, spelled, key) : "";
     bool inside = false;
     for (const line& one : lines) {
         const meaning item = meaning_of(one);
@@ -215,8 +248,9 @@ int readIniValue(const char* path, const char* section, const char* key, const c
             if (!section) found.add(item.name);
         } else if (section && inside && item.is == kind::key) {
             if (!key) found.add(item.name);
-            if (key && item.name == key) {
-                found.add(item.value);
+            if (key && item.name == spelled_key) {
+                found.add(spelled_key == key ? item.value
+                                             : std::string_view(one.text).substr(start_of(one).size()));
                 return found.stored();
             }
         }
@@ -243,7 +277,7 @@ bool writeIniValue(const char* path, const char* section, const char* key, const
     return write_lines(path, lines);
 }
 
-bool removeEmptyIniSection(const char* path, const char* section)
+bool removeEmptyIniSection(const char* path, const char* section, bool withFile)
 {
     std::vector<line> lines;
     if (read_lines(path, lines) != 0 || is_wide(lines)) return false;
@@ -251,9 +285,11 @@ bool removeEmptyIniSection(const char* path, const char* section)
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const meaning found = meaning_of(lines[i]);
         const bool is_empty = i + 1 == lines.size() || meaning_of(lines[i + 1]).is == kind::section;
-        if (found.is != kind::section || found.name != spelled || !is_empty) continue;
+        // Something may follow the name: a comment, or the whole file if its line ends are those of old Macs.
+        const bool is_bare = without_blanks(lines[i].text).size() == found.name.size() + 2;
+        if (found.is != kind::section || found.name != spelled || !is_empty || !is_bare) continue;
         remove_line(lines, i);
-        return lines.empty() ? platform::remove_file(path) == 0 : write_lines(path, lines);
+        return withFile && lines.empty() ? platform::remove_file(path) == 0 : write_lines(path, lines);
     }
     return true;
 }

@@ -3,7 +3,8 @@
 namespace TUtils {
 
 // INI files line by line. A section is the one of exactly this name, else the first that differs in case
-// only; keys match exactly. Lines that begin with ';' are comments.
+// only. A key is the one of exactly this name, else the first that differs in blanks around it only. Lines
+// that begin with ';' are comments.
 
 // Stores a section's value of the key, each text ended by a NUL, and returns the number of bytes stored.
 // Without a key these are the names of the section's keys, without a section those of all sections, with one
@@ -17,7 +18,8 @@ int readIniValue(const char* path, const char* section, const char* key, const c
 bool writeIniValue(const char* path, const char* section, const char* key, const char* value,
                    const char* beforeKey = nullptr);
 
-// Removes a section with nothing in it, and a file with nothing else. True also when there is more.
-bool removeEmptyIniSection(const char* path, const char* section);
+// Removes a section with nothing in it, and the file if that is wanted and nothing is left. True also when
+// there is more.
+bool removeEmptyIniSection(const char* path, const char* section, bool withFile);
 
 } // namespace TUtils

@@ -35,6 +35,10 @@ TEST(IniFile, EditsLeaveAllOtherBytesAlone)
         {"[a]\n;x=1\n[A]\nx=2\n", {"A", "x", "3"}, "[a]\n;x=1\n[A]\nx=3\n"},
         {"[a]\n;x=1\nx=2\n", {"A", nullptr, nullptr}, ";x=1\n"},
         {"[a]\n[b]\n[a]\nx=1\n", {"a", "y", "2"}, "[a]\ny=2\n[b]\n[a]\nx=1\n"},
+        {"[a]\n  home = /x\nhomes=1\n", {"a", "home", "/y"}, "[a]\n  home = /y\nhomes=1\n"},
+        {"[a]\nx =1\nx=2\n", {"a", "x", "3"}, "[a]\nx =1\nx=3\n"},
+        {"[a]\nx = 1\ny = 2\n", {"a", "y", nullptr}, "[a]\nx = 1\n"},
+        {"[a]\nx = 1\n", {"a", "z", "2", "x"}, "[a]\nz=2\nx = 1\n"},
         {"", {"a", "x", "1"}, "[a]\nx=1\n"},
         {std::string(10000, 'x') + "\r\n[a]", {"a", "x", "1"}, std::string(10000, 'x') + "\r\n[a]\r\nx=1"},
     };
@@ -71,18 +75,21 @@ TEST(IniFile, RemovingAKeyRestoresTheFile)
 TEST(IniFile, EmptySectionsCanGo)
 {
     const scratch_folder scratch;
-    const std::string path = scratch.write("app.ini", "[a]\n[B]\n; note\n[c]");
-    for (const char* section : {"A", "b", "c", "d"})
-        EXPECT_TRUE(removeEmptyIniSection(path.c_str(), section));
-    EXPECT_EQ(scratch.read("app.ini"), "[B]\n; note");
-    EXPECT_TRUE(removeEmptyIniSection(scratch.write("new.ini", "[a]\n").c_str(), "a"));
-    EXPECT_FALSE(std::filesystem::exists(scratch / "new.ini"));
+    const std::string path = scratch.write("app.ini", "[a]\n[B]\n; note\n[e] ; note\n[c]");
+    for (const char* section : {"A", "b", "c", "d", "e"})
+        EXPECT_TRUE(removeEmptyIniSection(path.c_str(), section, true));
+    EXPECT_EQ(scratch.read("app.ini"), "[B]\n; note\n[e] ; note");
+    for (const bool withFile : {false, true}) {
+        EXPECT_TRUE(removeEmptyIniSection(scratch.write("new.ini", "[a]\n").c_str(), "a", withFile));
+        EXPECT_EQ(std::filesystem::exists(scratch / "new.ini"), !withFile);
+    }
 }
 
 TEST(IniFile, ReadsValuesAndNames)
 {
     const scratch_folder scratch;
-    const std::string path = scratch.write("app.ini", "[Main]\r\nPath=a=b\r\nx=\r\n;c=1\r\n[Other]\r\n");
+    const std::string path =
+        scratch.write("app.ini", "[Main]\r\nPath=a=b\r\nx=\r\n;c=1\r\n[Other]\r\nHome = /x y \r\n");
     const struct {
         const char* section;
         const char* key;
@@ -93,6 +100,7 @@ TEST(IniFile, ReadsValuesAndNames)
         {"Main", "path", 50, {"no\0", 3}},
         {"Main", "x", 50, {"\0", 1}},
         {"Main", "Path", 4, {"a=\0", 3}},
+        {"Other", "Home", 50, {"/x y \0", 6}},
         {"main", nullptr, 50, {"Path\0x\0", 7}},
         {nullptr, nullptr, 50, {"Main\0Other\0", 11}},
         {nullptr, nullptr, 9, {"Main\0Ot\0", 8}},

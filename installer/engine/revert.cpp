@@ -5,6 +5,7 @@
 #include "installer/system/environment_script.h"
 #include "installer/system/file_copy.h"
 #include "installer/system/registry_values.h"
+#include "installer/system/undo_record.h"
 #include "installer/system/uninstall_entries.h"
 #include "platform/path.h"
 
@@ -17,6 +18,7 @@ namespace {
 
 std::vector<std::string_view> fieldsOf(std::string_view line)
 {
+    line = firstLineOf(line);
     std::vector<std::string_view> fields;
     for (std::size_t tab = 0; tab != line.npos;) {
         tab = line.find('\t');
@@ -30,17 +32,10 @@ std::vector<std::string_view> fieldsOf(std::string_view line)
 void saveFolders(const ParsedActionLog& log, SavedProduct& saved)
 {
     for (const TUtils::CharString& line : log[ActionKind::dir]) {
-        const auto fields = fieldsOf(line.view());
-        if (fields.size() < 3) continue;
-        std::string folder(fields[2]);
-        std::vector<SavedProduct::Folder> levels;
-        for (int count = std::atoi(std::string(fields[1]).c_str()); count > 0 && !folder.empty(); --count) {
-            while (folder.ends_with('/') || folder.ends_with('\\'))
-                folder.pop_back();
-            if (platform::examine(folder)) levels.push_back({folder, platform::examine_access(folder)});
-            folder.resize(std::min(folder.find_last_of("/\\") + 1, folder.size()));
-        }
-        saved.folders.insert(saved.folders.end(), levels.rbegin(), levels.rend());
+        const std::vector<std::string> folders = newFoldersOf(recordOf(line.view()));
+        for (auto folder = folders.rbegin(); folder != folders.rend(); ++folder)
+            if (platform::examine(*folder))
+                saved.folders.push_back({*folder, platform::examine_access(*folder)});
     }
 }
 

@@ -6,6 +6,8 @@
 #include "installer/records/action_log.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/registry_values.h"
+#include "installer/system/setting_change.h"
+#include "installer/system/undo_record.h"
 #include "platform/replace_file.h"
 #include "platform/system.h"
 
@@ -19,8 +21,6 @@
 int commitRegistryActions(Product& product, platform::registry_transaction& transaction,
                           const std::vector<std::string>& lines)
 {
-    for (const std::string& line : lines)
-        if (line.find_first_of("\r\n") != line.npos) return EINVAL;
     if (product.openLog) {
         for (const std::string& line : lines)
             product.openLog->printLine(line.c_str());
@@ -56,6 +56,15 @@ void saveOldValues(SavedRegistry& saved, const DescriptionElement& change, const
     }
 }
 
+std::optional<std::string> readRegistryField(const std::string& place, const std::string& path,
+                                             const std::string& name)
+{
+    const auto key = registryKeyOf(place, path);
+    platform::registry_value value;
+    if (!key || platform::read_registry_value(*key, name, value) != 0) return {};
+    return registryField(value);
+}
+
 // All of an element's changes are made together, after the log has named them.
 bool performRegistryActions(Product& product, InstallerUI* ui, const DescriptionElement& element)
 {
@@ -77,15 +86,20 @@ bool performRegistryActions(Product& product, InstallerUI* ui, const Description
         saveOldValues(product.records.registry, child, place, path, name);
         int created = 0;
         bool done = true;
+        SettingChange change;
         if (child.is("AddValue")) {
             if (!*child.text()) {
                 PConsole::print(product.settings.log, "ERROR: No registry value supplied!");
                 continue;
             }
             const char* type = child.get("Type");
+            change = {.kind = SettingChange::Kind::registry, .place = {place, path, name}};
+            change.old = readRegistryField(place, path, name);
             done =
                 !breaksActionLog(path) && !breaksActionLog(name) &&
                 writeRegistryValue(place, path, type ? type : "", name, textOf(child.text()), created) == 0;
+            change.written = readRegistryField(place, path, name);
+            change.time = currentTime();
         } else if (child.is("AddKey")) {
             created = breaksActionLog(path) ? 0 : createRegistryKeyPath(place, path);
             done = created > 0;
@@ -98,8 +112,7 @@ bool performRegistryActions(Product& product, InstallerUI* ui, const Description
         }
         if (isLogged && created > 0)
             lines.push_back("REGKEY\t" + std::to_string(created) + "\t" + place + "\t" + path);
-        if (isLogged && done && child.is("AddValue"))
-            lines.push_back("REGVAL\t" + place + "\t" + path + (name.empty() ? "" : "\t" + name));
+        if (isLogged && done && child.is("AddValue")) lines.push_back("REGVAL\t" + change.record());
         if (const char* text = child.get("Log"); text && ui) ui->appendLogText(textOf(text).c_str(), false);
         if (!done && product.settings.logLevel > 1)
             PConsole::print(product.settings.log,

@@ -6,7 +6,6 @@
 #include "installer/product/run_files.h"
 #include "installer/records/backup_file.h"
 #include "installer/system/change_lock.h"
-#include "installer/system/registry_values.h"
 #include "platform/registry.h"
 #include "utility/error_text.h"
 #include "utility/path.h"
@@ -33,7 +32,6 @@ class UninstallationRun
     void restoreBackup();
     void undoLines(ActionKind kind);
     void undo(ActionKind kind, const char* rest);
-    void undoRegistry(ActionKind kind, std::string_view rest);
     void undoFile(std::string_view rest);
     void removeFile(const std::string& path);
     void removeFolders(std::string_view rest);
@@ -133,7 +131,8 @@ int UninstallationRun::run()
     ui_.endProgressLine();
     if (!actions_[ActionKind::env].empty()) {
         ui_.setStatusText("Updating environment");
-        product_.system.broadcastEnvironmentChange();
+        if (!product_.system.broadcastEnvironmentChange())
+            fail("FAILED to take the environment variables out of new sessions");
     }
     ui_.setStatusText(failed_ ? "There were errors during the uninstall." : "The uninstall was successful.");
     if (!failed_) return 0;
@@ -169,10 +168,7 @@ void UninstallationRun::undoLines(ActionKind kind)
     if (std::ranges::count(shared, kind)) lock.emplace();
     platform::registry_transaction transaction;
     for (int i = lines.length() - 1; i >= 0; --i) {
-        const std::string_view line = lines[i].view();
-        const std::size_t tab = std::min(line.find('\t'), line.size());
-        const std::string rest(line.substr(std::min(line.find_first_not_of('\t', tab), line.size())));
-        undo(kind, rest.c_str());
+        undo(kind, std::string(recordOf(lines[i].view())).c_str());
         ++handled_;
         const int percent = (100 * handled_ + total - 1) / total;
         ui_.setProgress(backupMade_ ? 50 + percent / 2 : percent);
@@ -202,41 +198,27 @@ void UninstallationRun::undo(ActionKind kind, const char* rest)
         if (!product_.system.undoFileModification(rest, &ui_)) failed_ = true;
         break;
     case ActionKind::regVal:
+        if (!product_.system.undoRegistryValue(rest, &ui_)) failed_ = true;
+        break;
     case ActionKind::regKey:
-        undoRegistry(kind, rest);
+        product_.system.undoRegistryKey(rest, &ui_);
         break;
     case ActionKind::ini:
-        product_.system.undoIniChange(rest, &ui_);
+        if (!product_.system.undoIniChange(rest, &ui_)) failed_ = true;
         break;
     case ActionKind::env:
-        product_.system.undoEnvironmentChange(rest, &ui_);
+        if (!product_.system.undoEnvironmentChange(rest, &ui_)) failed_ = true;
         break;
     default:
         PConsole::print(log_, "WARNING: This change can't be taken back yet: %s", rest);
     }
 }
 
-void UninstallationRun::undoRegistry(ActionKind kind, std::string_view rest)
-{
-    const auto [first, others] = splitRecord(rest);
-    const auto [second, third] = splitRecord(others);
-    const bool isValue = kind == ActionKind::regVal;
-    if (second.empty() || (!isValue && third.empty()) || third.find('\t') != third.npos)
-        PConsole::print(
-            log_, "WARNING: Wrong number of tokens in the installation log for removing registry %s: %s",
-            isValue ? "value" : "key", std::string(rest).c_str());
-    else if (isValue)
-        removeRegistryValue(first, second, third);
-    else
-        removeRegistryKeyPath(second, third, std::atoi(std::string(first).c_str()) & 0xffff);
-}
-
 // "CREATE" or "OVER", a tab and the path.
 void UninstallationRun::undoFile(std::string_view rest)
 {
-    const std::size_t tab = rest.find('\t');
-    if (tab == rest.npos || tab + 1 == rest.size()) return;
-    const std::string path(rest.substr(tab + 1));
+    const std::string path(splitRecord(firstLineOf(rest)).second);
+    if (path.empty()) return;
     const auto outcome = backup_.outcomes().find(path);
     const bool hasOutcome = outcome != backup_.outcomes().end();
     if (rest.starts_with("OVER")) {
@@ -261,17 +243,10 @@ void UninstallationRun::removeFile(const std::string& path)
         fail("FAILED to delete " + path + " (" + TUtils::getCrtErrorText(error).c_str() + ")");
 }
 
-// The count of levels that were new, a tab and the folder. What isn't empty belongs to somebody else by now.
+// What isn't empty belongs to somebody else by now.
 void UninstallationRun::removeFolders(std::string_view rest)
 {
-    const std::size_t tab = rest.find('\t');
-    if (tab == rest.npos) return;
-    int count = std::atoi(std::string(rest.substr(0, tab)).c_str());
-    std::string folder(rest.substr(tab + 1));
-    for (; count > 0; --count) {
-        while (folder.ends_with('/') || folder.ends_with('\\'))
-            folder.pop_back();
-        if (folder.empty()) return;
+    for (const std::string& folder : newFoldersOf(rest)) {
         ui_.processEventsUnlessBusy();
         const int error = platform::remove_directory(folder);
         if (error == ENOTEMPTY || error == EEXIST) {
@@ -282,7 +257,6 @@ void UninstallationRun::removeFolders(std::string_view rest)
             report("Remove " + folder);
         else if (error != ENOENT && error != ENOTDIR)
             fail("FAILED to remove " + folder + " (" + TUtils::getCrtErrorText(error).c_str() + ")");
-        folder.resize(std::min(folder.find_last_of("/\\") + 1, folder.size()));
     }
 }
 

@@ -23,13 +23,13 @@ TEST(ActionLog, WholeLinesByKind)
     const std::string longPath = "REPLACE\tPATH\t" + std::string(2590, 'x') + "FILE\tCREATE\t/etc/passwd";
     const std::string path = scratch.write(
         "log", "/p/install.xml\r\n/p/backup\r\nNUMVARS\t1\r\nVAR\tA\tb\r\n  DIR\t2\t/p/\r\nENV\t" + longPath +
-                   "\r\nFILE\tCREATE\t/p/a \r\n\r\nother\r\nFILE\tCREATE\t/p/b");
+                   "\r\nWROTE\t5\tx\r\nFILE\tCREATE\t/p/a \r\n\r\nother\r\nWROTE\t6\r\nFILE\tCREATE\t/p/b");
     ParsedActionLog log;
     ASSERT_FALSE(readActionLog(path.c_str(), log));
     EXPECT_EQ(log.descriptionPath.view(), "/p/install.xml");
     EXPECT_EQ(log.backupPath.view(), "/p/backup");
     EXPECT_THAT(texts(log[ActionKind::dir]), ElementsAre("DIR\t2\t/p/"));
-    EXPECT_THAT(texts(log[ActionKind::env]), ElementsAre("ENV\t" + longPath));
+    EXPECT_THAT(texts(log[ActionKind::env]), ElementsAre("ENV\t" + longPath + "\r\nWROTE\t5\tx"));
     EXPECT_THAT(texts(log[ActionKind::file]), ElementsAre("FILE\tCREATE\t/p/a ")); // the last one was cut off
     EXPECT_EQ(log.lineCount, 4);
 }
@@ -43,9 +43,12 @@ TEST(ActionLog, OfACutInstallationNamesWhatWasDone)
     ASSERT_FALSE(writer.start(unfinishedLogOf(path).c_str()));
     writer.printLine("/p/install.xml");
     writer.printLine("/p/backup");
-    for (const char* file : {"/p/known", "/p/new", "/etc/failed"})
+    const std::string second = WrittenLine{5, {"failed"}}.text();
+    for (const char* file : {"/p/known", "/p/new"})
         EXPECT_FALSE(writer.add({"FILE", "CREATE", file}));
-    writer.takeLastBack();
+    for (const char* file : {"/etc/failed", "/etc/failed too"})
+        EXPECT_FALSE(writer.addRecord("FILE", "CREATE\t" + (file + second)));
+    writer.takeLastBack(2);
     EXPECT_FALSE(writer.add({"FILE", "OVER", "/etc/of its user"}));
     EXPECT_FALSE(writer.add({"FILE", "CREATE", "/etc/not yet"}));
     std::string text;

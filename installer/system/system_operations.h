@@ -2,6 +2,7 @@
 
 #include "installer/system/run_program.h"
 #include "installer/system/run_settings.h"
+#include "platform/registry.h"
 #include "utility/error_code.h"
 #include "utility/grow_array.h"
 #include "utility/string_builder.h"
@@ -10,6 +11,7 @@
 #include <string>
 
 class OperationUI;
+struct SettingChange;
 
 enum class EnvironmentAction { replace = 1, append = 2, insert = 3, remove = 4 };
 enum class ShortcutType { symlink = 1, file = 2, url = 3, uninstall = 4 };
@@ -80,6 +82,9 @@ class SystemOperations
                        const std::function<bool(const std::string& undo)>& log, OperationUI* ui, bool isPath,
                        const char* beforeKey);
     bool undoIniChange(const char* undo, OperationUI* ui);
+    // Values and keys that product/registry_actions.h makes. Only empty keys go.
+    bool undoRegistryValue(const char* undo, OperationUI* ui);
+    bool undoRegistryKey(const char* undo, OperationUI* ui);
     bool createShortcut(const Shortcut& shortcut, OperationUI* ui); // its record: CREATE and its path
     bool undoShortcut(const char* undo, OperationUI* ui);
     FirewallResult addFirewallApplication(const char* program, const char* name);
@@ -96,6 +101,10 @@ class SystemOperations
     // Tells the interface, if there is one, and returns `done`.
     bool reportChange(bool done, const char* doneText, const char* failedText, const std::string& subject,
                       OperationUI* ui);
+    // The same for something that isn't taken back, which is no failure.
+    bool reportStay(const char* reason, const std::string& subject, OperationUI* ui);
+    bool takeKeyBack(const SettingChange& change, OperationUI* ui); // of an INI file
+    bool takeBack(const platform::registry_key& key, const SettingChange& change, OperationUI* ui);
     bool getUninstallString(const char* name, std::string& text, int flags);
 
     const RunSettings& settings_;
