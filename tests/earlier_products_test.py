@@ -1,6 +1,7 @@
 """A product over its earlier version, and others that bring or replace products."""
 
 import os
+import re
 import signal
 import subprocess
 
@@ -37,7 +38,8 @@ class EarlierProducts(ProductTest):
 
     def state(self):
         """All that a product may change: its files, others' files, the registry."""
-        files = {path: (path.read_bytes(), path.stat().st_mode) for path in self.target.rglob("*") if path.is_file()}
+        files = {path: (re.sub(rb"WROTE\t\d+", b"WROTE", path.read_bytes()), path.stat().st_mode)
+                 for path in self.target.rglob("*") if path.is_file()}
         return files, self.left(), self.registry()
 
     def test_newer_version_replaces_the_older_one(self):

@@ -256,6 +256,15 @@ void InstallationRun::finish(File& file)
     report(text, file.index);
 }
 
+// A second line for the log when somebody else has made the file: other products can tell by it who came
+// later.
+std::string InstallationRun::foundLine(const std::string& path, bool existed) const
+{
+    const auto older = olderFiles_.find(path);
+    if (older != olderFiles_.end()) return older->second;
+    return existed ? WrittenLine{currentTime(), {"found", path}}.text() : "";
+}
+
 ErrorCode InstallationRun::replace(File& file)
 {
     const FileRecord& record = *file.record;
@@ -265,8 +274,9 @@ ErrorCode InstallationRun::replace(File& file)
     const bool isLogged = (record.logKinds & logUninstall) != 0;
     if (isLogged) {
         const bool isLost = isLogLost_ && file.existed && !file.differs; // see lost_changes.cpp
-        const char* kind = record.backupExisting && !isLost ? "OVER" : "CREATE";
-        if (auto error = actions_.add({"FILE", kind, file.path})) return error;
+        const std::string kind = record.backupExisting && !isLost ? "OVER\t" : "CREATE\t";
+        const std::string second = isLost ? "" : foundLine(file.path, file.existed);
+        if (auto error = actions_.addRecord("FILE", kind + file.path + second)) return error;
     }
     if (file.differs) {
         if (const int error = file.replacement->commit(false)) {

@@ -111,6 +111,12 @@ void InstallationRun::readOlderLog()
           ActionKind::firewall, ActionKind::regKey, ActionKind::regVal})
         for (const TUtils::CharString& line : olderLog_[kind])
             actions_.printLine(line.c_str());
+    for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
+        for (const TUtils::CharString& line : olderLog_[kind]) {
+            const std::string_view text = line.view();
+            olderFiles_[std::string(text.substr(text.rfind('\t') + 1))] =
+                text.substr(firstLineOf(text).size());
+        }
 }
 
 // Also those of an installation that was cut off.

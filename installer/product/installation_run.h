@@ -50,6 +50,7 @@ class InstallationRun
                                   std::string_view& text) const;
     void finish(File& file);
     TUtils::ErrorCode replace(File& file);
+    std::string foundLine(const std::string& path, bool existed) const;
     TUtils::ErrorCode backUp(const File& file);
     void noteInstalled(const std::string& path); // what has replaced a file that was backed up
 
@@ -100,6 +101,7 @@ class InstallationRun
     bool isLogLost_ = false;                             // somebody has deleted the product's folder
     std::set<std::string> logged_;                       // files in the new log
     ParsedActionLog olderLog_;                           // of an earlier installation that is still there
+    std::map<std::string, std::string> olderFiles_;      // the second lines that it has for them
     std::map<std::string, std::string> olderInsertions_; // by files that new ones may replace
     BackupFile olderBackup_;
     std::unordered_map<std::string, BackupFile::Record> olderRecords_;

@@ -290,7 +290,8 @@ bool InstallationRun::createShortcut(const Shortcut& shortcut)
         return !(isReplaced && backup_.addFile(shortcut.path.c_str(), nullptr)) &&
                product_.system.createShortcut(shortcut, &ui_);
     };
-    const std::string record = (isReplaced ? "OVER\t" : "CREATE\t") + shortcut.path;
+    const std::string record =
+        (isReplaced ? "OVER\t" : "CREATE\t") + shortcut.path + foundLine(shortcut.path, isReplaced);
     const auto old = sumOfFile(shortcut.path.c_str());
     if (!(isLogged ? create() : makeLogged("SHORTCUT", record, create))) return false;
     noteInstalled(shortcut.path);

@@ -3,6 +3,7 @@
 #include "installer/description/description_element.h"
 #include "installer/payload/installer_files.h"
 #include "installer/product/installer_ui.h"
+#include "installer/product/neighbours.h"
 #include "installer/product/run_files.h"
 #include "installer/records/backup_file.h"
 #include "installer/system/change_lock.h"
@@ -27,6 +28,8 @@ class UninstallationRun
 
   private:
     void undoAll();
+    void readCurrentLog(const std::string& path);
+    void leaveToNeighbours(const std::string& unfinishedLog);
     void keepUninstallerToTheEnd();
     void makeRoom();
     void restoreBackup();
@@ -47,7 +50,9 @@ class UninstallationRun
     InstallerUI& ui_;
     PConsole* log_;
     ParsedActionLog& actions_;
-    const bool backupMade_; // by an uninstallation of which this is the second half
+    const bool backupMade_;                // by an uninstallation of which this is the second half
+    platform::file lock_;                  // of the installed log
+    std::set<std::string> inheritedFiles_; // by other products
     BackupFile backup_;
     bool keepsBackup_ = false; // somebody's old file is only there
     bool failed_ = false;
@@ -72,7 +77,8 @@ void UninstallationRun::undoAll()
         return;
     }
     std::string log;
-    if (product_.description.getInstallLogFile(log) == 0) addUnfinishedLog(log, actions_, log_);
+    if (product_.description.getInstallLogFile(log) != 0) log.clear();
+    leaveToNeighbours(log);
     if (actions_.isCut) fail("The installation's log is damaged. Some files of the product may be left.");
     keepUninstallerToTheEnd();
     makeRoom();
@@ -86,6 +92,37 @@ void UninstallationRun::undoAll()
     removeByWildcards();
     undoLines(ActionKind::dir); // these files were in them
     ui_.appendLogText(nullptr, true);
+}
+
+// Another product may have left something to this one since its log was read. From now on none does.
+void UninstallationRun::readCurrentLog(const std::string& path)
+{
+    const std::string& written = product_.records.actionLog; // by an installation that goes back
+    ParsedActionLog current;
+    if (path.empty() || (!written.empty() && written != path) || !lockInstalledLog(path, lock_)) return;
+    if (!readActionLog(path.c_str(), current)) actions_ = std::move(current);
+}
+
+void UninstallationRun::leaveToNeighbours(const std::string& unfinishedLog)
+{
+    const ChangeLock lock;
+    Neighbours neighbours(product_.system, actions_);
+    readCurrentLog(neighbours.ownLog());
+    if (!unfinishedLog.empty()) addUnfinishedLog(unfinishedLog, actions_, log_);
+    for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut, ActionKind::env, ActionKind::ini,
+                                  ActionKind::regVal, ActionKind::regKey, ActionKind::dir}) {
+        TUtils::CharStringArray& lines = actions_[kind];
+        for (int i = lines.length() - 1; i >= 0; --i) {
+            const std::string name = neighbours.takeOver(kind, lines[i].view());
+            if (name.empty()) continue;
+            report("Left " + name);
+            lines.removeAt(i);
+        }
+    }
+    inheritedFiles_ = neighbours.inheritedFiles();
+    if (const auto error = neighbours.save())
+        fail(std::string("FAILED to leave to other products what they share with this one: ") +
+             error.newest()->message);
 }
 
 // With the first two an uninstallation that was cut off can be repeated. The others tell which lines a
@@ -116,7 +153,7 @@ void UninstallationRun::makeRoom()
     };
     TUtils::CharStringArray& files = actions_[ActionKind::file];
     for (int i = files.length() - 1; i >= neededFiles_ && isFull(); --i) {
-        const std::string_view line = files[i].view();
+        const std::string_view line = firstLineOf(files[i].view());
         constexpr std::string_view created = "FILE\tCREATE\t";
         if (!line.starts_with(created)) continue;
         removeFile(std::string(line.substr(created.size())));
@@ -153,7 +190,7 @@ void UninstallationRun::restoreBackup()
         return;
     }
     const bool isReadable = backup_.openForRead(path) == 0;
-    keepsBackup_ = !isReadable || backup_.restore(log_, &ui_) != 0;
+    keepsBackup_ = !isReadable || backup_.restore(log_, &ui_, inheritedFiles_) != 0;
     backup_.close().release();
     if (keepsBackup_) fail(std::string("FAILED to bring all old files back from ") + path);
 }

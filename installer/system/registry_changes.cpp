@@ -24,7 +24,7 @@ bool SystemOperations::takeBack(const platform::registry_key& key, const Setting
                                 OperationUI* ui)
 {
     const std::string& name = change.place.back();
-    const std::string place = change.kind == SettingChange::Kind::registry ? key.path + "\\" + name : name;
+    const std::string place = change.name();
     if (change.isNothingNew()) return true;
     registry_value current;
     const bool isThere = platform::read_registry_value(key, name, current) == 0;

@@ -119,6 +119,12 @@ bool SettingChange::isSamePlace(const SettingChange& other) const
            place[2] == other.place[2];
 }
 
+std::string SettingChange::name() const
+{
+    if (kind == Kind::ini) return "[" + place[1] + "]/" + place[2] + " in " + place[0];
+    return kind == Kind::registry ? place[1] + "\\" + place[2] : place[0];
+}
+
 std::optional<ListedText> ListedText::read(std::string_view record)
 {
     const auto [word, rest] = splitRecord(firstLineOf(record));

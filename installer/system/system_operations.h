@@ -9,6 +9,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 class OperationUI;
 struct SettingChange;
@@ -57,6 +58,7 @@ class SystemOperations
                                    int flags);
     int countPublisherApplications();
     bool getApplicationInstallLog(const char* name, std::string& path);
+    std::vector<std::string> findInstallLogs(); // of all products that come with this installer
     bool uninstallApplication(const char* name, int flags, OperationUI* ui, const char* arguments);
     TUtils::ErrorCode registerApplication(const UninstallEntry& entry);
     bool unregisterApplication(const char* name);
@@ -75,6 +77,8 @@ class SystemOperations
     bool changeEnvironmentVariable(const char* name, const char* value, EnvironmentAction action,
                                    TUtils::StringBuilder* undo, OperationUI* ui, int flags);
     bool undoEnvironmentChange(const char* undo, OperationUI* ui);
+    // How often the list of a variable has the text.
+    int countInList(const std::string& variable, std::string_view text);
     bool broadcastEnvironmentChange();
     // A new key goes before `beforeKey`, if that is given. `log` gets the undo record before the change is
     // made, and prevents it with false.

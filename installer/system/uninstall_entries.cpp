@@ -143,6 +143,20 @@ bool SystemOperations::getApplicationInstallLog(const char* name, std::string& p
     return !path.empty();
 }
 
+std::vector<std::string> SystemOperations::findInstallLogs()
+{
+    std::vector<std::string> logs;
+    for (const bool machineWide : {true, false}) {
+        const char* place = placeOf(machineWide);
+        for (const std::string& name : findRegistrySubkeysByValue(place, entries, "Publisher", publisher)) {
+            registry_value command;
+            platform::read_registry_value(uninstallEntryKey(machineWide, name), "UninstallString", command);
+            if (const std::string log = actionLogOf(command.data); !log.empty()) logs.push_back(log);
+        }
+    }
+    return logs;
+}
+
 bool SystemOperations::uninstallApplication(const char* name, int flags, OperationUI* ui,
                                             const char* arguments)
 {

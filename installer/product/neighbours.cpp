@@ -1,0 +1,248 @@
+#include "installer/product/neighbours.h"
+
+#include "installer/records/backup_file.h"
+#include "installer/system/path_list.h"
+#include "installer/system/setting_change.h"
+#include "utility/error_text.h"
+#include "utility/same_text.h"
+
+#include <algorithm>
+
+using TUtils::ErrorCode;
+
+namespace {
+
+std::string_view lastField(std::string_view line)
+{
+    return line.substr(line.rfind('\t') + 1);
+}
+
+bool isInFolder(std::string_view path, std::string_view folder)
+{
+    return path.starts_with(folder) &&
+           (path.size() == folder.size() || path[folder.size()] == '/' || path[folder.size()] == '\\');
+}
+
+// When a product has found the file there. 0 for one that has made it, and in logs of earlier installers.
+std::int64_t timeOf(std::string_view line)
+{
+    const auto written = WrittenLine::find(line);
+    return written ? written->time : 0;
+}
+
+SettingChange::Kind settingKindOf(ActionKind kind)
+{
+    return kind == ActionKind::env   ? SettingChange::Kind::variable
+           : kind == ActionKind::ini ? SettingChange::Kind::ini
+                                     : SettingChange::Kind::registry;
+}
+
+// A root, a path and more. The path is compared without regard to its case and its separators.
+std::string registryPlaceOf(std::string_view record)
+{
+    const auto [root, rest] = splitRecord(firstLineOf(record));
+    std::string place = std::string(root) + "\\" + std::string(splitRecord(rest).first);
+    std::ranges::transform(place, place.begin(),
+                           [](char c) { return c == '/' ? '\\' : TUtils::lowerCase(c); });
+    return place;
+}
+
+} // namespace
+
+Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours)
+    : system_(system), ownBackup_(ours.backupPath.view())
+{
+    std::set<std::string> known;
+    for (const std::string& path : system.findInstallLogs()) {
+        auto log = known.insert(path).second ? InstalledLog::open(path) : std::nullopt;
+        if (log && log->descriptionPath() == ours.descriptionPath.view())
+            ownLog_ = path;
+        else if (log)
+            logs_.push_back(std::move(*log));
+    }
+    for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut, ActionKind::dir})
+        forEach(kind, [&](Line line, std::string_view text) {
+            if (kind != ActionKind::dir) files_.emplace(lastField(text), line);
+            places_.emplace(lastField(text), line.log);
+            return true;
+        });
+    forEach(ActionKind::ini, [&](Line line, std::string_view text) {
+        const auto change = SettingChange::read(SettingChange::Kind::ini, recordOf(text));
+        if (change) places_.emplace(change->place[0], line.log);
+        return true;
+    });
+}
+
+// Until `use` returns false, in each log.
+template <typename Use>
+void Neighbours::forEach(ActionKind kind, Use use)
+{
+    for (InstalledLog& log : logs_)
+        for (std::size_t i = 0; i < log.lines().size(); ++i)
+            if (log.lines()[i].kind == kind && !use(Line{&log, i}, log.lines()[i].text)) break;
+}
+
+std::string Neighbours::takeOver(ActionKind kind, std::string_view line)
+{
+    const std::string_view record = recordOf(line);
+    switch (kind) {
+    case ActionKind::env:
+        if (const auto text = ListedText::read(record)) return takeText(*text);
+        [[fallthrough]];
+    case ActionKind::ini:
+    case ActionKind::regVal:
+        if (const auto change = SettingChange::read(settingKindOf(kind), record))
+            return takeSetting(kind, *change);
+        return {};
+    case ActionKind::file:
+    case ActionKind::shortcut:
+        return takeFile(line);
+    case ActionKind::dir:
+        takeFolders(line);
+        return {};
+    case ActionKind::regKey:
+        takeKeys(line);
+        return {};
+    default:
+        return {};
+    }
+}
+
+// The next one that has changed the same value gets the old one of this product. It may have written the same
+// itself, and has to keep that.
+std::string Neighbours::takeSetting(ActionKind kind, const SettingChange& gone)
+{
+    if (!gone.written || gone.isNothingNew()) return {};
+    Line heir;
+    SettingChange inherited;
+    std::map<const InstalledLog*, std::optional<std::string>> wanted;
+    forEach(kind, [&](Line line, std::string_view text) {
+        const auto change = SettingChange::read(gone.kind, recordOf(text));
+        if (!change || !change->isSamePlace(gone)) return true;
+        wanted[line.log] = change->written;
+        const bool isLater = change->time > gone.time || !change->written;
+        if (!isLater || change->old != gone.written || (heir.log && change->time > inherited.time))
+            return true;
+        heir = line;
+        inherited = *change;
+        return true;
+    });
+    if (heir.log) {
+        inherited.old = gone.old;
+        inherited.created = gone.created;
+        heir.log->setRecord(heir.index, inherited.record());
+    }
+    if (kind == ActionKind::ini) takeSection(gone);
+    const bool isWanted =
+        std::ranges::any_of(wanted, [&](const auto& one) { return one.second == gone.written; });
+    return heir.log || isWanted ? gone.name() : std::string();
+}
+
+// The last one that has a key there removes the section and the file.
+void Neighbours::takeSection(const SettingChange& gone)
+{
+    for (const auto level : {SettingChange::Created::section, SettingChange::Created::file}) {
+        if (gone.old || gone.created < level) continue;
+        forEach(ActionKind::ini, [&](Line line, std::string_view text) {
+            auto change = SettingChange::read(SettingChange::Kind::ini, recordOf(text));
+            const bool isThere = change && change->written && !change->old &&
+                                 change->place[0] == gone.place[0] &&
+                                 (level == SettingChange::Created::file ||
+                                  TUtils::sameIgnoringCase(change->place[1], gone.place[1]));
+            if (!isThere) return true;
+            change->created = std::max(change->created, level);
+            line.log->setRecord(line.index, change->record());
+            return false;
+        });
+    }
+}
+
+std::string Neighbours::takeText(const ListedText& gone)
+{
+    if (!gone.isNew) return {};
+    const std::string text = squeezePathList(gone.text);
+    bool isTaken = false, isWanted = false;
+    forEach(ActionKind::env, [&](Line line, std::string_view other) {
+        const auto listed = ListedText::read(recordOf(other));
+        if (!listed || listed->variable != gone.variable) return true;
+        const std::string theirs = squeezePathList(listed->text);
+        if (theirs != text && !isSameFolder(theirs, text)) return true;
+        isWanted = isWanted || listed->isNew;
+        if (listed->isNew || isTaken) return true;
+        line.log->setRecord(line.index, gone.record());
+        return !(isTaken = true);
+    });
+    const bool stays = isTaken || (isWanted && system_.countInList(gone.variable, text) == 1);
+    return stays ? text + " in " + gone.variable : std::string();
+}
+
+// The next product that has found the file there takes this one's place.
+std::string Neighbours::takeFile(std::string_view line)
+{
+    const std::string path(lastField(line));
+    const auto [first, last] = files_.equal_range(path);
+    if (first == last) return {};
+    const std::int64_t time = timeOf(line);
+    Line heir;
+    std::int64_t heirTime = 0;
+    for (auto other = first; other != last; ++other) {
+        const auto& [log, index] = other->second;
+        const std::int64_t otherTime = timeOf(log->lines()[index].text);
+        const bool isLater =
+            otherTime > time || (otherTime == time && time > 0); // it may have taken it already
+        if (!isLater || (heir.log && otherTime > heirTime) || !platform::examine(log->backupPath())) continue;
+        heir = other->second;
+        heirTime = otherTime;
+    }
+    if (heir.log) {
+        heirs_[heir.log].insert(path);
+        inheritedFiles_.insert(path);
+        const std::string_view record = recordOf(heir.log->lines()[heir.index].text);
+        const std::string_view written = line.substr(firstLineOf(line).size());
+        heir.log->setRecord(heir.index, std::string(firstLineOf(record)) + std::string(written));
+    }
+    return path;
+}
+
+// Whoever goes last removes the folders. Until then they aren't empty.
+void Neighbours::takeFolders(std::string_view line)
+{
+    const std::vector<std::string> folders = newFoldersOf(recordOf(line));
+    if (folders.empty()) return;
+    const std::string& top = folders.back();
+    std::set<InstalledLog*> users;
+    for (auto place = places_.lower_bound(top); place != places_.end() && place->first.starts_with(top);
+         ++place)
+        if (isInFolder(place->first, top)) users.insert(place->second);
+    for (InstalledLog* log : users)
+        log->insertFirst(ActionKind::dir, line);
+}
+
+void Neighbours::takeKeys(std::string_view line)
+{
+    const auto [count, place] = splitRecord(recordOf(line));
+    std::string top = registryPlaceOf(place);
+    for (int level = std::atoi(std::string(count).c_str()); level > 1; --level)
+        top.resize(std::min(top.rfind('\\'), top.size()));
+    for (InstalledLog& log : logs_) {
+        const auto isThere = [&](const LogLine& other) {
+            const std::string_view record = recordOf(other.text);
+            return (other.kind == ActionKind::regVal && isInFolder(registryPlaceOf(record), top)) ||
+                   (other.kind == ActionKind::regKey &&
+                    isInFolder(registryPlaceOf(splitRecord(record).second), top));
+        };
+        if (std::ranges::any_of(log.lines(), isThere)) log.insertFirst(ActionKind::regKey, line);
+    }
+}
+
+// The backups first: while a log names the old order, this can be repeated.
+ErrorCode Neighbours::save()
+{
+    for (const auto& [log, files] : heirs_)
+        if (auto error = BackupFile::passOn(ownBackup_, log->backupPath(), files)) return error;
+    for (InstalledLog& log : logs_)
+        if (const int error = log.save())
+            return ErrorCode::make("Neighbours::save", error, "%s: %s", log.path().c_str(),
+                                   TUtils::getCrtErrorText(error).c_str());
+    return {};
+}

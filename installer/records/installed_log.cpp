@@ -1,0 +1,62 @@
+#include "installer/records/installed_log.h"
+
+#include "installer/payload/installer_files.h"
+#include "platform/file_access.h"
+#include "platform/staged_file.h"
+#include "platform/system.h"
+
+#include <algorithm>
+
+bool lockInstalledLog(const std::string& path, platform::file& lock)
+{
+    return lock.open(path, platform::open_mode::read) == 0 && lock.try_lock(true);
+}
+
+std::optional<InstalledLog> InstalledLog::open(const std::string& path)
+{
+    const auto access = platform::examine_access(path);
+    const bool isTrusted = access && (access->owner == 0 || !platform::is_administrator());
+    platform::file lock;
+    FileBytes file;
+    if (!isTrusted || platform::is_link(path) || !lockInstalledLog(path, lock) ||
+        InstallerFileUtils::readFileBuf(path.c_str(), file))
+        return {};
+    InstalledLog log;
+    const std::size_t end = file.view().rfind('\n') + 1;
+    log.path_ = path;
+    log.lines_ = splitActionLog(file.view().substr(0, end));
+    log.rest_ = file.view().substr(end);
+    // An uninstallation that went well has left a log without its description.
+    const bool isInstalled = log.lines_.size() > 1 && platform::examine(log.descriptionPath());
+    return isInstalled ? std::optional(std::move(log)) : std::nullopt;
+}
+
+int InstalledLog::save()
+{
+    if (!isChanged_) return 0;
+    std::string text;
+    for (const LogLine& line : lines_)
+        text += line.text + "\r\n";
+    text += rest_;
+    platform::staged_file file;
+    int error = file.open(path_, true);
+    if (error == 0) error = file.write(text.data(), static_cast<std::int64_t>(text.size()));
+    if (error == 0) error = file.commit(true);
+    if (error == 0) isChanged_ = false;
+    return error;
+}
+
+void InstalledLog::setRecord(std::size_t line, std::string_view record)
+{
+    std::string& text = lines_[line].text;
+    text = text.substr(0, text.find('\t') + 1).append(record);
+    isChanged_ = true;
+}
+
+void InstalledLog::insertFirst(ActionKind kind, std::string_view line)
+{
+    if (std::ranges::count(lines_, line, &LogLine::text) > 0) return;
+    const auto first = std::ranges::find(lines_, std::optional(kind), &LogLine::kind);
+    lines_.insert(first, {kind, std::string(line)});
+    isChanged_ = true;
+}

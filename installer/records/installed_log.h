@@ -1,0 +1,30 @@
+#pragma once
+
+#include "installer/records/action_log.h"
+
+// The log of an installed product, to be changed while another product goes.
+class InstalledLog
+{
+  public:
+    // None for a log that somebody else could have written, and for that of a product that goes, too.
+    static std::optional<InstalledLog> open(const std::string& path);
+    int save(); // when it has changed
+
+    const std::string& path() const { return path_; }
+    const std::string& descriptionPath() const { return lines_[0].text; }
+    const std::string& backupPath() const { return lines_[1].text; }
+    const std::vector<LogLine>& lines() const { return lines_; }
+
+    void setRecord(std::size_t line, std::string_view record);
+    // Before the others of its kind, so that it is taken back after them. Nothing for a line that is there.
+    void insertFirst(ActionKind kind, std::string_view line);
+
+  private:
+    std::string path_;
+    std::vector<LogLine> lines_;
+    std::string rest_; // a last line without an end
+    bool isChanged_ = false;
+};
+
+// Held by a product that goes, as long as that takes: others leave nothing to it any more.
+bool lockInstalledLog(const std::string& path, platform::file& lock);

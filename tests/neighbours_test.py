@@ -1,0 +1,94 @@
+"""Products that share things: whatever is installed works, and the last one leaves the machine as the first found it."""
+
+import shutil
+
+from harness import main
+from product import ProductTest, removed, success
+
+key = "Software/Studio/Plugins"
+
+
+class Neighbours(ProductTest):
+    def setUp(self):
+        super().setUp()
+        self.shared = self.target / "studio/shared"
+        self.ini = self.target / "studio.ini"
+        self.store = self.folder / "registry/machine.registry"
+
+    def product(self, name, backup=""):
+        """All of them have the same folder in PATH, INI key, registry key, variable and file."""
+        text = f"of {name}"
+        value = f"<AddValue Place='HKEY_LOCAL_MACHINE' Path='{key}' Value="
+        packed = self.pack(
+            f"<FN Dest='{self.shared}' {backup}>common</FN><FN Dest='[DIR]'>own</FN>", {"common": text, "own": name},
+            name=name, dialogs="<UnregisterApplication Special='AutoNext'/>", after="<RegisterApplication Special='AutoNext'/>",
+            changes=f"""
+              <Environment><Append VarName='PATH' IsPath='1'>{self.shared}</Append><Replace VarName='STUDIO'>{text}</Replace></Environment>
+              <IniFiles><Add FileName='{self.ini}' Section='Studio' Key='Home'>{text}</Add>
+                <Add FileName='{self.ini}' Section='Studio' Key='{name}'>1</Add></IniFiles>
+              <AdditionalInstall><Registry>{value}'Home'>{text}</AddValue>{value}'{name}'>1</AddValue></Registry></AdditionalInstall>""")
+        return packed.rename(self.folder / f"{name}.run")
+
+    def add(self, name):
+        done = self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/{name}", installer=self.folder / f"{name}.run")
+        self.assertEqual((done.stdout, done.stderr), (success, ""))
+
+    def remove(self, name):
+        place = self.target / name
+        done = self.run_installer("-auto", f"-uninstall={place}/install.log", f"-uninstallApp={name}", installer=place / "installer")
+        self.assertEqual((done.stdout, done.stderr), (removed, ""))
+
+    def state(self):
+        texts = {path: path.read_text() for path in self.target.rglob("*") if path.is_file()}
+        return self.left(), texts, self.store.read_text() if self.store.exists() else ""
+
+    def assert_works(self, names):
+        registry, ini = self.store.read_text(), self.ini.read_text()
+        self.assertEqual(registry.partition('"PATH"=')[2].partition("\n")[0].count(str(self.shared)), 1, registry)
+        texts = [f"of {name}" for name in names]
+        self.assertTrue((self.shared / "common").exists())
+        self.assertIn(ini.partition("Home=")[2].partition("\n")[0], texts)
+        for value in ("STUDIO", "Home"):
+            self.assertIn(registry.partition(f'"{value}"="')[2].partition('"')[0], texts)
+        for name in names:
+            self.assertIn(f"\n{name}=1\n", ini)
+            self.assertIn(f'"{name}"="1"', registry)
+
+    def test_any_order(self):
+        steps = ("+A+B+C+D+E+F-A-B-C-D-E-F", "+A+B+C+D+E+F-F-E-D-C-B-A", "+C+A-C+F+B+E-B+D+C-E-A-D-C-F", "+A+B+C-B+D-A+E+B+F-D-F-C+A-E-A-B")
+        for order, has_old in zip(steps, (False, True, True, False)):
+            for name in "ABCDEF":
+                self.product(name, "BackupExisting='1'" if has_old else "")  # it would keep a new file
+            if has_old:
+                self.shared.mkdir(parents=True)
+                (self.shared / "common").write_text("the user's")
+                self.ini.write_text("[Studio]\nHome=the user's\n")
+            self.add("A")  # so that the registry has been written to
+            self.remove("A")
+            before, installed = self.state(), []
+            for step, name in zip(order[::2], order[1::2]):
+                with self.subTest(order=order, step=step + name):
+                    if step == "+":
+                        self.add(name)
+                        installed.append(name)
+                    else:
+                        self.remove(name)
+                        installed.remove(name)
+                    if installed:
+                        self.assert_works(installed)
+            self.assertEqual(self.state(), before, order)
+            shutil.rmtree(self.target)
+            self.target.mkdir()
+
+    def test_user_changes_stay(self):
+        self.product("A")
+        self.add("A")
+        self.ini.write_text(self.ini.read_text().replace("of A", "mine"))
+        self.store.write_text(self.store.read_text().replace("of A", "mine"))
+        self.remove("A")
+        self.assertEqual(self.ini.read_text(), "[Studio]\nHome=mine\n")
+        self.assertEqual(self.store.read_text().count("mine"), 2)
+
+
+if __name__ == "__main__":
+    main()
