@@ -1,6 +1,7 @@
 #include "installer/product/action_log_variables.h"
 
 #include "installer/payload/installer_files.h"
+#include "installer/system/change_lock.h"
 #include "installer/system/errors.h"
 #include "platform/staged_file.h"
 
@@ -47,6 +48,7 @@ void rewriteActionLogVariables(Product& product)
     std::string path;
     if (product.description.getInstallLogFile(path) != 0)
         throw InstallerError("ERROR: Obtaining install actionlog filename");
+    const ChangeLock lock; // a product that goes may leave something to this one
     FileBytes file;
     if (InstallerFileUtils::readFileBuf(path.c_str(), file))
         throw InstallerError("ERROR: Opening action file (%s)", path.c_str());
