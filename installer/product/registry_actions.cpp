@@ -16,6 +16,8 @@
 
 // Registry values and keys that a product sets or removes.
 
+namespace {
+
 // The log names the changes before they are made. Outside an installation it is that of the installed
 // product.
 int commitRegistryActions(Product& product, platform::registry_transaction& transaction,
@@ -43,27 +45,147 @@ int commitRegistryActions(Product& product, platform::registry_transaction& tran
     return error;
 }
 
-// For a way back, since the log doesn't name them.
-void saveOldValues(SavedRegistry& saved, const DescriptionElement& change, const std::string& place,
-                   const std::string& path, const std::string& name)
+// One element: a value or a key.
+class RegistryAction
 {
-    auto key = registryKeyOf(place, path);
-    if (key && !change.is("RemoveKey")) saved.addValue(*key, name);
-    if (!key || !change.is("RemoveKey")) return;
-    for (int count = change.number("KeyCount", 1); count > 0 && !key->path.empty(); --count) {
+  public:
+    RegistryAction(Product& product, const DescriptionElement& element);
+    void perform(InstallerUI* ui);
+    // What the log says of it.
+    const std::vector<std::string>& lines() const { return lines_; }
+
+  private:
+    struct Kind {
+        std::string_view name;
+        bool (RegistryAction::*act)(); // false when it fails
+        bool needsText = false;
+    };
+    static const Kind kinds[];
+
+    bool addValue();
+    bool addKey();
+    bool removeValue();
+    bool removeKey();
+
+    std::string textOf(const char* text) const;
+    void saveOldValues() const;
+    void logNewKeys(int count);
+    void logValue(const SettingChange& change);
+    std::optional<std::string> currentField() const;
+
+    Product& product_;
+    const DescriptionElement& element_;
+    const std::string place_, path_, name_;
+    std::vector<std::string> lines_;
+};
+
+const RegistryAction::Kind RegistryAction::kinds[] = {
+    {"AddValue", &RegistryAction::addValue, true},
+    {"AddKey", &RegistryAction::addKey},
+    {"RemoveValue", &RegistryAction::removeValue},
+    {"RemoveKey", &RegistryAction::removeKey},
+};
+
+RegistryAction::RegistryAction(Product& product, const DescriptionElement& element)
+    : product_(product), element_(element), place_(element.get("Place")), path_(textOf(element.get("Path"))),
+      name_(textOf(element.get("Value")))
+{
+}
+
+void RegistryAction::perform(InstallerUI* ui)
+{
+    PConsole* log = product_.settings.log;
+    const auto* kind = std::ranges::find_if(kinds, [&](const Kind& one) { return element_.is(one.name); });
+    if (kind == std::end(kinds)) {
+        PConsole::print(log, "ERROR: Unsupported registry action \"%s\"", element_.name());
+        return;
+    }
+    if (kind->needsText && !*element_.text()) {
+        PConsole::print(log, "ERROR: No registry value supplied!");
+        return;
+    }
+    saveOldValues();
+    const bool done = (this->*kind->act)();
+    if (const char* text = element_.get("Log"); text && ui) ui->appendLogText(textOf(text).c_str(), false);
+    if (!done && product_.settings.logLevel > 1)
+        PConsole::print(
+            log, "ERROR: Registry action returned error result: %s (Place: %s|Path: %s|Value: %s)",
+            element_.name(), place_.c_str(), path_.c_str(), element_.get("Value") ? name_.c_str() : "(null)");
+}
+
+std::string RegistryAction::textOf(const char* text) const
+{
+    std::string result = text ? text : "";
+    if (product_.description.isOn(element_, "Expand")) product_.description.variables.expand(text, result);
+    return result;
+}
+
+// For a way back, since the log doesn't name them.
+void RegistryAction::saveOldValues() const
+{
+    SavedRegistry& saved = product_.records.registry;
+    auto key = registryKeyOf(place_, path_);
+    if (key && !element_.is("RemoveKey")) saved.addValue(*key, name_);
+    if (!key || !element_.is("RemoveKey")) return;
+    for (int count = element_.number("KeyCount", 1); count > 0 && !key->path.empty(); --count) {
         saved.addKey(*key);
         key->path.resize(std::min(key->path.rfind('\\'), key->path.size()));
     }
 }
 
-std::optional<std::string> readRegistryField(const std::string& place, const std::string& path,
-                                             const std::string& name)
+std::optional<std::string> RegistryAction::currentField() const
 {
-    const auto key = registryKeyOf(place, path);
+    const auto key = registryKeyOf(place_, path_);
     platform::registry_value value;
-    if (!key || platform::read_registry_value(*key, name, value) != 0) return {};
+    if (!key || platform::read_registry_value(*key, name_, value) != 0) return {};
     return registryField(value);
 }
+
+void RegistryAction::logNewKeys(int count)
+{
+    if (count > 0 && product_.description.holds(element_, "ActionLog"))
+        lines_.push_back("REGKEY\t" + std::to_string(count) + "\t" + place_ + "\t" + path_);
+}
+
+void RegistryAction::logValue(const SettingChange& change)
+{
+    if (product_.description.holds(element_, "ActionLog")) lines_.push_back("REGVAL\t" + change.record());
+}
+
+bool RegistryAction::addValue()
+{
+    if (breaksActionLog(path_) || breaksActionLog(name_)) return false;
+    SettingChange change = {.kind = SettingChange::Kind::registry, .place = {place_, path_, name_}};
+    change.old = currentField();
+    const char* type = element_.get("Type");
+    int created = 0;
+    const bool done =
+        writeRegistryValue(place_, path_, type ? type : "", name_, textOf(element_.text()), created) == 0;
+    change.written = currentField();
+    change.time = currentTime();
+    logNewKeys(created);
+    if (done) logValue(change);
+    return done;
+}
+
+bool RegistryAction::addKey()
+{
+    const int created = breaksActionLog(path_) ? 0 : createRegistryKeyPath(place_, path_);
+    logNewKeys(created);
+    return created > 0;
+}
+
+bool RegistryAction::removeValue()
+{
+    return removeRegistryValue(place_, path_, name_) == 0;
+}
+
+bool RegistryAction::removeKey()
+{
+    return removeRegistryKeyPath(place_, path_, element_.number("KeyCount", 1)) > 0;
+}
+
+} // namespace
 
 // All of an element's changes are made together, after the log has named them.
 bool performRegistryActions(Product& product, InstallerUI* ui, const DescriptionElement& element)
@@ -74,51 +196,9 @@ bool performRegistryActions(Product& product, InstallerUI* ui, const Description
     std::vector<std::string> lines;
     for (const DescriptionElement& child : element.children()) {
         if (!child.get("Place") || !child.get("Path") || !product.description.holds(child)) continue;
-        const bool isExpanded = product.description.isOn(child, "Expand");
-        const auto textOf = [&](const char* text) {
-            std::string result = text ? text : "";
-            if (isExpanded) product.description.variables.expand(text, result);
-            return result;
-        };
-        const std::string place = child.get("Place"), path = textOf(child.get("Path"));
-        const std::string name = textOf(child.get("Value"));
-        const bool isLogged = product.description.holds(child, "ActionLog");
-        saveOldValues(product.records.registry, child, place, path, name);
-        int created = 0;
-        bool done = true;
-        SettingChange change;
-        if (child.is("AddValue")) {
-            if (!*child.text()) {
-                PConsole::print(product.settings.log, "ERROR: No registry value supplied!");
-                continue;
-            }
-            const char* type = child.get("Type");
-            change = {.kind = SettingChange::Kind::registry, .place = {place, path, name}};
-            change.old = readRegistryField(place, path, name);
-            done =
-                !breaksActionLog(path) && !breaksActionLog(name) &&
-                writeRegistryValue(place, path, type ? type : "", name, textOf(child.text()), created) == 0;
-            change.written = readRegistryField(place, path, name);
-            change.time = currentTime();
-        } else if (child.is("AddKey")) {
-            created = breaksActionLog(path) ? 0 : createRegistryKeyPath(place, path);
-            done = created > 0;
-        } else if (child.is("RemoveValue")) {
-            done = removeRegistryValue(place, path, name) == 0;
-        } else if (child.is("RemoveKey")) {
-            done = removeRegistryKeyPath(place, path, child.number("KeyCount", 1)) > 0;
-        } else {
-            PConsole::print(product.settings.log, "ERROR: Usupported registry action \"%s\"", child.name());
-        }
-        if (isLogged && created > 0)
-            lines.push_back("REGKEY\t" + std::to_string(created) + "\t" + place + "\t" + path);
-        if (isLogged && done && child.is("AddValue")) lines.push_back("REGVAL\t" + change.record());
-        if (const char* text = child.get("Log"); text && ui) ui->appendLogText(textOf(text).c_str(), false);
-        if (!done && product.settings.logLevel > 1)
-            PConsole::print(product.settings.log,
-                            "ERROR: Registry action returned error result: %s (Place: %s|Path: %s|Value: %s)",
-                            child.name(), place.c_str(), path.c_str(),
-                            child.get("Value") ? name.c_str() : "(null)");
+        RegistryAction action(product, child);
+        action.perform(ui);
+        lines.insert(lines.end(), action.lines().begin(), action.lines().end());
     }
     const int error = commitRegistryActions(product, transaction, lines);
     if (error != 0) {
