@@ -135,6 +135,20 @@ class Installation(ProductTest):
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(conf.read_bytes(), old)
 
+    def test_a_plugin_goes_after_its_host(self):
+        host = self.target / "host"
+        host.mkdir()
+        for name in ("host.conf", "host.ini"):
+            (host / name).write_text("a\n")
+        packed = self.pack("<FN Dest='[DIR]'>lines</FN>", {"lines": "1\na\n1\nb\n"}, changes=f"""
+          <IniFiles><Add FileName='{host}/host.ini' Section='S' Key='K'>1</Add></IniFiles>
+          <ModifyFiles><File Path='{host}/host.conf' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>
+          <Shortcuts><Add Type='File' Dest='{host}' Target='/bin/echo'>P.desktop</Add></Shortcuts>""")
+        self.assertEqual(self.install(packed).stdout, success)
+        subprocess.run(["rm", "-r", host], check=True)
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(self.left(), [])
+
     def test_ports_of_the_firewall(self):
         packed = self.pack("", {}, changes="""<Firewall>
           <Port Port='22' Protocol='TCP'>SSH of P</Port><Port Port='8080'>Web</Port>

@@ -224,7 +224,7 @@ void UninstallationRun::undo(ActionKind kind, const char* rest)
         removeFolders(rest);
         break;
     case ActionKind::shortcut:
-        product_.system.undoShortcut(rest, &ui_);
+        if (!product_.system.undoShortcut(rest, &ui_)) failed_ = true;
         break;
     case ActionKind::firewall:
         if (!product_.system.undoFirewallEntry(rest, &ui_))
