@@ -80,6 +80,14 @@ class Neighbours(ProductTest):
             shutil.rmtree(self.target)
             self.target.mkdir()
 
+    def test_repeated_installation_logs_nothing_new(self):
+        self.product("A")
+        logs = []
+        for _ in range(2):
+            self.add("A")
+            logs.append(sorted((self.target / "A/install.log").read_text().splitlines()))
+        self.assertEqual(*logs)
+
     def test_user_changes_stay(self):
         self.product("A")
         self.add("A")

@@ -1,8 +1,8 @@
 #include "installer/product/neighbours.h"
 
 #include "installer/records/backup_file.h"
+#include "installer/records/logged_settings.h"
 #include "installer/system/path_list.h"
-#include "installer/system/setting_change.h"
 #include "utility/error_text.h"
 #include "utility/same_text.h"
 
@@ -28,13 +28,6 @@ std::int64_t timeOf(std::string_view line)
 {
     const auto written = WrittenLine::find(line);
     return written ? written->time : 0;
-}
-
-SettingChange::Kind settingKindOf(ActionKind kind)
-{
-    return kind == ActionKind::env   ? SettingChange::Kind::variable
-           : kind == ActionKind::ini ? SettingChange::Kind::ini
-                                     : SettingChange::Kind::registry;
 }
 
 // A root, a path and more. The path is compared without regard to its case and its separators.

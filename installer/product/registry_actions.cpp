@@ -3,10 +3,9 @@
 #include "installer/description/description_element.h"
 #include "installer/payload/installer_files.h"
 #include "installer/product/installer_ui.h"
-#include "installer/records/action_log.h"
+#include "installer/records/logged_settings.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/registry_values.h"
-#include "installer/system/setting_change.h"
 #include "installer/system/undo_record.h"
 #include "platform/replace_file.h"
 #include "platform/system.h"
@@ -149,7 +148,17 @@ void RegistryAction::logNewKeys(int count)
 
 void RegistryAction::logValue(const SettingChange& change)
 {
-    if (product_.description.holds(element_, "ActionLog")) lines_.push_back("REGVAL\t" + change.record());
+    if (!product_.description.holds(element_, "ActionLog")) return;
+    const std::string record = change.record();
+    ParsedActionLog log;
+    std::string path;
+    if (product_.openLog)
+        path = product_.openLog->path();
+    else if (product_.description.getInstallLogFile(path) != 0)
+        path.clear();
+    const bool isKnown = change.isNothingNew() && !path.empty() && !readActionLog(path.c_str(), log) &&
+                         isLoggedAlready(log, ActionKind::regVal, record);
+    if (!isKnown) lines_.push_back("REGVAL\t" + record);
 }
 
 bool RegistryAction::addValue()

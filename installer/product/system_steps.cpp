@@ -2,6 +2,7 @@
 #include "installer/product/installation_run.h"
 #include "installer/product/run_files.h"
 #include "installer/product/uninstall.h"
+#include "installer/records/logged_settings.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/environment_script.h"
 #include "installer/system/file_modification.h"
@@ -150,7 +151,7 @@ bool InstallationRun::updateEnvironment()
         const int flags = (isPath ? 1 : 0) | (expandable ? 2 : 0);
         bool isChanged =
             product_.system.changeEnvironmentVariable(name, value.c_str(), action, &undo, &ui_, flags);
-        if (isChanged && isLogged) {
+        if (isChanged && isLogged && !isLoggedAlready(olderLog_, ActionKind::env, undo.view())) {
             if (auto error = actions_.addRecord("ENV", undo.view())) {
                 product_.system.undoEnvironmentChange(undo.c_str(), nullptr);
                 isChanged = false;
@@ -192,7 +193,10 @@ bool InstallationRun::updateIniFiles()
         const std::string section = expand(child.get("Section")), key = expand(child.get("Key"));
         removeLostIniValue(file, section, key, value);
         bool isLogged = false;
-        const auto log = [&](const std::string& undo) { return isLogged = !actions_.addRecord("INI", undo); };
+        const auto log = [&](const std::string& undo) {
+            return isLoggedAlready(olderLog_, ActionKind::ini, undo) ||
+                   (isLogged = !actions_.addRecord("INI", undo));
+        };
         if (product_.system.changeIniFile(file.c_str(), section.c_str(), key.c_str(), value.c_str(), log,
                                           &ui_, isPath, expand(child.get("BeforeKey")).c_str()))
             return true;
