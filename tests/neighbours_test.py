@@ -1,6 +1,9 @@
 """Products that share things: whatever is installed works, and the last one leaves the machine as the first found it."""
 
+import os
 import shutil
+import time
+from concurrent.futures import ThreadPoolExecutor
 
 from harness import main
 from product import ProductTest, removed, success
@@ -15,7 +18,7 @@ class Neighbours(ProductTest):
         self.ini = self.target / "studio.ini"
         self.store = self.folder / "registry/machine.registry"
 
-    def product(self, name, backup=""):
+    def product(self, name, backup="", action=""):
         """All of them have the same folder in PATH, INI key, registry key, variable and file."""
         text = f"of {name}"
         value = f"<AddValue Place='HKEY_LOCAL_MACHINE' Path='{key}' Value="
@@ -26,7 +29,7 @@ class Neighbours(ProductTest):
               <Environment><Append VarName='PATH' IsPath='1'>{self.shared}</Append><Replace VarName='STUDIO'>{text}</Replace></Environment>
               <IniFiles><Add FileName='{self.ini}' Section='Studio' Key='Home'>{text}</Add>
                 <Add FileName='{self.ini}' Section='Studio' Key='{name}'>1</Add></IniFiles>
-              <AdditionalInstall><Registry>{value}'Home'>{text}</AddValue>{value}'{name}'>1</AddValue></Registry></AdditionalInstall>""")
+              <AdditionalInstall>{action}<Registry>{value}'Home'>{text}</AddValue>{value}'{name}'>1</AddValue></Registry></AdditionalInstall>""")
         return packed.rename(self.folder / f"{name}.run")
 
     def add(self, name):
@@ -79,6 +82,37 @@ class Neighbours(ProductTest):
             self.assertEqual(self.state(), before, order)
             shutil.rmtree(self.target)
             self.target.mkdir()
+
+    def test_side_by_side(self):
+        for name in "ABCDEF":
+            self.product(name)
+        self.add("A")
+        self.remove("A")
+        before, installed = self.state(), set()
+        with ThreadPoolExecutor() as threads:
+            for steps in ("+A+B+C", "-A-B+D+E", "-C+A-D+F", "+B+C+D-E-A", "-B-C-D-F"):
+                with self.subTest(steps=steps):
+                    changes = list(zip(steps[::2], steps[1::2]))
+                    list(threads.map(lambda change: (self.add if change[0] == "+" else self.remove)(change[1]), changes))
+                    installed = installed - {name for step, name in changes if step == "-"} | {name for step, name in changes if step == "+"}
+                    if installed:
+                        self.assert_works(installed)
+        self.assertEqual(self.state(), before)
+
+    def test_removal_waits_for_an_installation(self):
+        waits = self.folder / "waits"
+        os.mkfifo(waits)
+        self.product("A")
+        self.product("B", action=f"<RunProgram Wait='1' Arguments='{waits}'>/bin/cat</RunProgram>")
+        self.add("A")
+        with ThreadPoolExecutor() as threads:
+            running = [threads.submit(self.add, "B")]
+            with open(waits, "w"):  # B has found the others' things and goes on when this is closed
+                running.append(threads.submit(self.remove, "A"))
+                time.sleep(2)
+            for one in running:
+                one.result()
+        self.assert_works("B")
 
     def test_repeated_installation_logs_nothing_new(self):
         self.product("A")

@@ -7,6 +7,7 @@
 #include "installer/product/run_files.h"
 #include "installer/product/uninstall.h"
 #include "installer/system/errors.h"
+#include "installer/system/product_lock.h"
 
 int Installation::install(InstallerUI& ui)
 {
@@ -16,6 +17,7 @@ int Installation::install(InstallerUI& ui)
     if (!earlier.makeRoom(ui)) return -1;
     product.payload.reload();
     earlier.hasSuccessor();
+    beginProductChange(ProductChange::installation);
     return InstallationRun(product, ui).run();
 }
 
@@ -34,12 +36,15 @@ TUtils::ErrorCode Installation::registerApplication()
                                        "Could not obtain full application version (missing information?)");
     about.getWebsite(entry.website);
     product.records.hasChangedEntry = true;
-    return product.system.registerApplication(entry);
+    auto error = product.system.registerApplication(entry);
+    endProductChange();
+    return error;
 }
 
 bool Installation::postInstall(InstallerUI* ui)
 {
     if (std::exchange(postInstallDone_, true)) return false;
+    endProductChange(); // of one that isn't registered
     runFiles(product, ui, "PostInstall");
     try {
         rewriteActionLogVariables(product);
@@ -62,6 +67,9 @@ bool Installation::unregisterThisInstallation()
     product.description.getInstallLogFile(own);
     product.system.getApplicationInstallLog(name.c_str(), named);
     const auto ownLog = platform::examine(own), namedLog = platform::examine(named);
+    // Others don't know of it any more, and its changes are still there.
+    if (platform::examine(product.log.descriptionPath.view()))
+        beginProductChange(ProductChange::uninstallation);
     const bool isOfOther = namedLog && (!ownLog || ownLog->identity != namedLog->identity);
     return isOfOther || product.system.unregisterApplication(name.c_str());
 }

@@ -7,6 +7,7 @@
 #include "installer/product/run_files.h"
 #include "installer/records/backup_file.h"
 #include "installer/system/change_lock.h"
+#include "installer/system/product_lock.h"
 #include "platform/registry.h"
 #include "utility/error_text.h"
 #include "utility/path.h"
@@ -29,7 +30,7 @@ class UninstallationRun
   private:
     void undoAll();
     void readCurrentLog(const std::string& path);
-    void leaveToNeighbours(const std::string& unfinishedLog);
+    void leaveToNeighbours(const std::string& installedLog);
     void keepUninstallerToTheEnd();
     void makeRoom();
     void restoreBackup();
@@ -100,15 +101,17 @@ void UninstallationRun::readCurrentLog(const std::string& path)
     const std::string& written = product_.records.actionLog; // by an installation that goes back
     ParsedActionLog current;
     if (path.empty() || (!written.empty() && written != path) || !lockInstalledLog(path, lock_)) return;
-    if (!readActionLog(path.c_str(), current)) actions_ = std::move(current);
+    if (!readActionLog(path.c_str(), current) &&
+        current.descriptionPath.view() == actions_.descriptionPath.view())
+        actions_ = std::move(current);
 }
 
-void UninstallationRun::leaveToNeighbours(const std::string& unfinishedLog)
+void UninstallationRun::leaveToNeighbours(const std::string& installedLog)
 {
     const ChangeLock lock;
     Neighbours neighbours(product_.system, actions_);
-    readCurrentLog(neighbours.ownLog());
-    if (!unfinishedLog.empty()) addUnfinishedLog(unfinishedLog, actions_, log_);
+    readCurrentLog(neighbours.ownLog().empty() ? installedLog : neighbours.ownLog());
+    if (!installedLog.empty()) addUnfinishedLog(installedLog, actions_, log_);
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut, ActionKind::env, ActionKind::ini,
                                   ActionKind::regVal, ActionKind::regKey, ActionKind::dir}) {
         TUtils::CharStringArray& lines = actions_[kind];
@@ -163,7 +166,9 @@ void UninstallationRun::makeRoom()
 
 int UninstallationRun::run()
 {
+    beginProductChange(ProductChange::uninstallation);
     undoAll();
+    endProductChange();
     ui_.setProgress(100);
     ui_.endProgressLine();
     if (!actions_[ActionKind::env].empty()) {

@@ -1,7 +1,6 @@
 #include "installer/system/change_lock.h"
 
 #include "platform/environment.h"
-#include "platform/file.h"
 
 #include <cerrno>
 #include <chrono>
@@ -13,25 +12,29 @@ namespace {
 thread_local int depth = 0;
 thread_local platform::file held; // the system gives it back when a program is killed
 
+} // namespace
+
 // For root alone: whoever may open it can also keep everybody waiting.
-int openLock(platform::file& file)
+int openLockFile(const char* name, platform::file& file)
 {
     const std::string folder = platform::get_environment("ZANTOR_REGISTRY").value_or("/run");
-    const std::string path = folder + "/zantor-installer.lock";
+    const std::string path = folder + "/" + name;
     platform::make_directories(folder);
     const int error = file.open(path, platform::open_mode::create_private);
     return error == EEXIST ? file.open(path, platform::open_mode::update) : error;
 }
 
-} // namespace
+void waitForLock(platform::file& file, bool exclusive)
+{
+    using namespace std::chrono;
+    const auto end = steady_clock::now() + minutes(1);
+    while (!file.try_lock(exclusive) && steady_clock::now() < end)
+        std::this_thread::sleep_for(milliseconds(5));
+}
 
 ChangeLock::ChangeLock()
 {
-    using namespace std::chrono;
-    if (depth++ > 0 || openLock(held) != 0) return;
-    const auto end = steady_clock::now() + minutes(1);
-    while (!held.try_lock(true) && steady_clock::now() < end)
-        std::this_thread::sleep_for(milliseconds(5));
+    if (depth++ == 0 && openLockFile("zantor-installer.lock", held) == 0) waitForLock(held, true);
 }
 
 ChangeLock::~ChangeLock()

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/file.h"
+
 // While one lives, no other installer changes what products share: INI files, lines in text files, the
 // environment, the registry, the log of what may be cleaned up. Whoever reads such a thing to replace it has
 // one from before the reading until it is written, and starts no program meanwhile.
@@ -14,3 +16,7 @@ class ChangeLock
     ChangeLock(const ChangeLock&) = delete;
     ChangeLock& operator=(const ChangeLock&) = delete;
 };
+
+// For locks like it. The file lies where only root may open it.
+int openLockFile(const char* name, platform::file& file);
+void waitForLock(platform::file& file, bool exclusive);

@@ -1,0 +1,12 @@
+#pragma once
+
+enum class ProductChange { none, installation, uninstallation };
+
+// Products are installed side by side, but one goes alone: it leaves what others need, so that meanwhile
+// nobody may begin to need something. An installation lasts until the product is registered, since nobody
+// knows of it before.
+//
+// There is one for the whole program, and programs that it starts are a part of it. It keeps nobody out for
+// ever: see ChangeLock.
+void beginProductChange(ProductChange change);
+void endProductChange();
