@@ -160,16 +160,7 @@ class Installation(ProductTest):
         self.assertEqual(done.returncode, 0)
         self.assertNotIn("FIREWALL", str(self.log()))
 
-        rules, programs_of_test = self.folder / "rules", self.folder / "bin"
-        programs_of_test.mkdir()
-        (programs_of_test / "ufw").write_text(f"""#!/bin/sh
-            case "$1" in
-            status) echo 'Status: active'; cat {rules};;
-            allow) [ "$2" != "$(cat {rules}.broken)" ] && echo "$2  ALLOW IN  Anywhere  # $4" >>{rules};;
-            delete) sed -i "\\:^$3 :d" {rules};;
-            esac""")
-        (programs_of_test / "ufw").chmod(0o755)
-        path = {"PATH": f"{programs_of_test}:{os.environ['PATH']}"}
+        rules, path = self.firewall()
         others = "22/tcp (OpenSSH)  LIMIT IN  Anywhere\n8080/tcp  ALLOW IN  10.0.0.0/8\n"
         (self.folder / "rules.broken").write_text("8080/udp")
         rules.write_text(others)
@@ -181,7 +172,7 @@ class Installation(ProductTest):
         for _ in range(2):
             self.assertEqual(self.install(packed, **path).stdout, success)
         self.assertIn("8080/tcp  ALLOW IN  Anywhere  # Web TCP\n8080/udp  ALLOW IN  Anywhere  # Web UDP\n", rules.read_text())
-        self.assertEqual([line[1:] for line in self.log() if line[0] == "FIREWALL"], [["PORT", "8080", "TCP;UDP", "Web"]])
+        self.assertEqual([line[1:] for line in self.log() if line[0] == "FIREWALL"], [["PORT", "22", "", "SSH of P"], ["PORT", "8080", "TCP;UDP", "Web"]])
         others += "8080/udp  ALLOW IN  Anywhere  # Somebody else's\n"
         rules.write_text(rules.read_text().replace("Web UDP", "Somebody else's"))
         self.assertEqual(self.uninstall(**path), removed)

@@ -32,13 +32,13 @@ class Neighbours(ProductTest):
               <AdditionalInstall>{action}<Registry>{value}'Home'>{text}</AddValue>{value}'{name}'>1</AddValue></Registry></AdditionalInstall>""")
         return packed.rename(self.folder / f"{name}.run")
 
-    def add(self, name):
-        done = self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/{name}", installer=self.folder / f"{name}.run")
+    def add(self, name, **environment):
+        done = self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/{name}", installer=self.folder / f"{name}.run", **environment)
         self.assertEqual((done.stdout, done.stderr), (success, ""))
 
-    def remove(self, name):
+    def remove(self, name, **environment):
         place = self.target / name
-        done = self.run_installer("-auto", f"-uninstall={place}/install.log", f"-uninstallApp={name}", installer=place / "installer")
+        done = self.run_installer("-auto", f"-uninstall={place}/install.log", f"-uninstallApp={name}", installer=place / "installer", **environment)
         self.assertEqual((done.stdout, done.stderr), (removed, ""))
 
     def state(self):
@@ -113,6 +113,16 @@ class Neighbours(ProductTest):
             for one in running:
                 one.result()
         self.assert_works("B")
+
+    def test_ports_stay_open_for_others(self):
+        rules, path = self.firewall()
+        for name in "ABC":
+            self.pack("", {}, name=name, dialogs="<UnregisterApplication Special='AutoNext'/>", after="<RegisterApplication Special='AutoNext'/>",
+                      changes=f"<Firewall><Port Port='80' Protocol='TCP'>of {name}</Port></Firewall>").rename(self.folder / f"{name}.run")
+            self.add(name, **path)
+        for name, left in (("A", True), ("C", True), ("B", False)):
+            self.remove(name, **path)
+            self.assertEqual("80/tcp" in rules.read_text(), left, name)
 
     def test_repeated_installation_logs_nothing_new(self):
         self.product("A")

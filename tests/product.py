@@ -1,5 +1,6 @@
 """For tests that install a product of their own."""
 
+import os
 import subprocess
 
 from harness import InstallerTest, programs
@@ -46,6 +47,21 @@ class ProductTest(InstallerTest):
         done = self.run_program(programs / "pack_installer", *["--archive"] * archive, description, content, "packed")
         self.assertEqual(done.returncode, 0, done.stderr)
         return self.folder / "packed"
+
+    def firewall(self):
+        """A firewall's program with these rules, and the environment that finds it."""
+        rules, folder = self.folder / "rules", self.folder / "bin"
+        folder.mkdir()
+        for path in (rules, self.folder / "rules.broken"):
+            path.write_text("")
+        (folder / "ufw").write_text(f"""#!/bin/sh
+            case "$1" in
+            status) echo 'Status: active'; cat {rules};;
+            allow) [ "$2" != "$(cat {rules}.broken)" ] && echo "$2  ALLOW IN  Anywhere  # $4" >>{rules};;
+            delete) sed -i "\\:^$3 :d" {rules};;
+            esac""")
+        (folder / "ufw").chmod(0o755)
+        return rules, {"PATH": f"{folder}:{os.environ['PATH']}"}
 
     def install(self, packed, *words, **environment):
         return self.run_installer("-auto", f"-VARIABLE_DIR={self.place}", *words, installer=packed, **environment)

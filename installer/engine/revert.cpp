@@ -206,7 +206,7 @@ bool EarlierProducts::unpackBackup(InstallerUI* ui, const SavedProduct& saved)
     if (saved.changesEnvironment) done = writeEnvironmentScript(saved.machineWide) == 0 && done;
     for (const std::string& line : saved.firewallPorts) {
         const auto fields = fieldsOf(line); // FIREWALL, PORT, the port, its protocols, its name
-        if (fields.size() < 5 || fields[1] != "PORT") continue;
+        if (fields.size() < 5 || fields[1] != "PORT" || fields[3].empty()) continue;
         FirewallPort port = {std::atoi(std::string(fields[2]).c_str()), fields[4]};
         port.protocols = (fields[3].find("TCP") != std::string_view::npos ? 1 : 0) |
                          (fields[3].find("UDP") != std::string_view::npos ? 2 : 0);

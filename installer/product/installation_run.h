@@ -63,6 +63,7 @@ class InstallationRun
     std::optional<Shortcut> readShortcut(const DescriptionElement& element);
     bool createShortcut(const Shortcut& shortcut);
     bool updateFirewall();
+    bool isPortLogged(std::string_view record) const;
     bool runAdditionalInstallations();
     template <typename Change>
     void forEachChange(const char* element, Change change);

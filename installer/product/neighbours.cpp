@@ -3,6 +3,7 @@
 #include "installer/records/backup_file.h"
 #include "installer/records/logged_settings.h"
 #include "installer/system/path_list.h"
+#include "installer/system/port_record.h"
 #include "utility/error_text.h"
 #include "utility/same_text.h"
 
@@ -90,6 +91,8 @@ std::string Neighbours::takeOver(ActionKind kind, std::string_view line)
     case ActionKind::file:
     case ActionKind::shortcut:
         return takeFile(line);
+    case ActionKind::firewall:
+        return takePort(line);
     case ActionKind::dir:
         takeFolders(line);
         return {};
@@ -195,6 +198,22 @@ std::string Neighbours::takeFile(std::string_view line)
         heir.log->setRecord(heir.index, std::string(firstLineOf(record)) + std::string(written));
     }
     return path;
+}
+
+// It stays open for the next one that needs it, with all its protocols.
+std::string Neighbours::takePort(std::string_view line)
+{
+    const auto gone = PortRecord::read(recordOf(line));
+    if (!gone) return {};
+    InstalledLog* heir = nullptr;
+    forEach(ActionKind::firewall, [&](Line other, std::string_view text) {
+        const auto port = PortRecord::read(recordOf(text));
+        if (port && port->port == gone->port && port->needsOneOf(gone->opened)) heir = other.log;
+        return !heir;
+    });
+    if (!heir) return {};
+    heir->insertFirst(ActionKind::firewall, firstLineOf(line));
+    return "port " + gone->port + " of the firewall";
 }
 
 // Whoever goes last removes the folders. Until then they aren't empty.

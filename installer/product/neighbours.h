@@ -21,8 +21,8 @@ class Neighbours
     // The installed log of the product that goes; empty for one that isn't registered.
     const std::string& ownLog() const { return ownLog_; }
 
-    // For each line of the log, the last one first, and for folders and registry keys after all others.
-    // Returns what others need, which isn't taken back then.
+    // For each line of the log, the last one first, and for folders, registry keys and ports after all
+    // others. Returns what others need, which isn't taken back then.
     std::string takeOver(ActionKind kind, std::string_view line);
     // Files whose old content is for another product to bring back.
     const std::set<std::string>& inheritedFiles() const { return inheritedFiles_; }
@@ -40,6 +40,7 @@ class Neighbours
     void takeSection(const SettingChange& gone);
     std::string takeText(const ListedText& gone);
     std::string takeFile(std::string_view line);
+    std::string takePort(std::string_view line);
     void takeFolders(std::string_view line);
     void takeKeys(std::string_view line);
 

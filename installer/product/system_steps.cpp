@@ -7,6 +7,7 @@
 #include "installer/system/environment_script.h"
 #include "installer/system/file_modification.h"
 #include "installer/system/path_list.h"
+#include "installer/system/port_record.h"
 #include "platform/path.h"
 #include "platform/registry.h"
 #include "utility/edit_text.h"
@@ -325,6 +326,17 @@ bool InstallationRun::createShortcuts()
     return done;
 }
 
+// An earlier installation may have opened it, or found it open.
+bool InstallationRun::isPortLogged(std::string_view record) const
+{
+    const auto port = PortRecord::read(record);
+    return std::ranges::any_of(olderLog_[ActionKind::firewall], [&](const TUtils::CharString& line) {
+        const auto other = PortRecord::read(recordOf(line.view()));
+        return other && port && other->port == port->port &&
+               (port->opened.empty() || (other->opened == port->opened && other->name == port->name));
+    });
+}
+
 bool InstallationRun::updateFirewall()
 {
     const DescriptionElement list = product_.description.first("Firewall");
@@ -344,12 +356,8 @@ bool InstallationRun::updateFirewall()
         if (child.is("Port") && child.get("Port")) {
             const FirewallPort port = readFirewallPort(child, log_);
             result = product_.system.addFirewallPort(port, &undo);
-            const auto& older = olderLog_[ActionKind::firewall];
-            const std::string line = "FIREWALL\t" + std::string(undo.view());
-            const bool isLogged = undo.length() == 0 || std::ranges::any_of(older, [&](const auto& other) {
-                                      return other.view() == line;
-                                  });
-            if (!isLogged && actions_.addRecord("FIREWALL", undo.view())) {
+            const bool isNew = result == FirewallResult::done && !isPortLogged(undo.view());
+            if (isNew && actions_.addRecord("FIREWALL", undo.view())) {
                 product_.system.undoFirewallEntry(undo.c_str(), nullptr);
                 result = FirewallResult::failed;
             }

@@ -112,8 +112,9 @@ void UninstallationRun::leaveToNeighbours(const std::string& installedLog)
     Neighbours neighbours(product_.system, actions_);
     readCurrentLog(neighbours.ownLog().empty() ? installedLog : neighbours.ownLog());
     if (!installedLog.empty()) addUnfinishedLog(installedLog, actions_, log_);
-    for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut, ActionKind::env, ActionKind::ini,
-                                  ActionKind::regVal, ActionKind::regKey, ActionKind::dir}) {
+    for (const ActionKind kind :
+         {ActionKind::file, ActionKind::shortcut, ActionKind::env, ActionKind::ini, ActionKind::regVal,
+          ActionKind::firewall, ActionKind::regKey, ActionKind::dir}) {
         TUtils::CharStringArray& lines = actions_[kind];
         for (int i = lines.length() - 1; i >= 0; --i) {
             const std::string name = neighbours.takeOver(kind, lines[i].view());

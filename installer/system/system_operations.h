@@ -93,7 +93,7 @@ class SystemOperations
     bool undoShortcut(const char* undo, OperationUI* ui);
     FirewallResult addFirewallApplication(const char* program, const char* name);
     FirewallResult removeFirewallApplication(const char* program);
-    // `undo` stays empty for a port that was open already.
+    // Its record: see port_record.h.
     FirewallResult addFirewallPort(const FirewallPort& port, TUtils::StringBuilder* undo);
     FirewallResult removeFirewallPort(const char* undo);
     bool undoFirewallEntry(const char* undo, OperationUI* ui);
