@@ -1,57 +1,26 @@
 #include "installer/product/registry_actions.h"
 
 #include "installer/description/description_element.h"
-#include "installer/payload/installer_files.h"
 #include "installer/product/installer_ui.h"
-#include "installer/records/logged_settings.h"
+#include "installer/product/registry_log.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/registry_values.h"
+#include "installer/system/setting_change.h"
 #include "installer/system/undo_record.h"
-#include "platform/replace_file.h"
 #include "platform/system.h"
 
 #include <algorithm>
-#include <cerrno>
 
 // Registry values and keys that a product sets or removes.
 
 namespace {
 
-// The log names the changes before they are made. Outside an installation it is that of the installed
-// product.
-int commitRegistryActions(Product& product, platform::registry_transaction& transaction,
-                          const std::vector<std::string>& lines)
-{
-    if (product.openLog) {
-        for (const std::string& line : lines)
-            product.openLog->printLine(line.c_str());
-        const int error = product.openLog->getError() ? EIO : transaction.commit();
-        if (error != 0) product.openLog->takeLastBack(static_cast<int>(lines.size()));
-        return error;
-    }
-    std::string path;
-    FileBytes old;
-    const bool hasLog = !lines.empty() && product.description.getInstallLogFile(path) >= 0 &&
-                        !InstallerFileUtils::readFileBuf(path.c_str(), old);
-    if (!hasLog) return transaction.commit();
-    std::string text(old.view());
-    for (const std::string& line : lines)
-        text += line + "\r\n";
-    int error = platform::replace_file(path, text);
-    if (error != 0) return error;
-    error = transaction.commit();
-    if (error != 0) platform::replace_file(path, old.view());
-    return error;
-}
-
 // One element: a value or a key.
 class RegistryAction
 {
   public:
-    RegistryAction(Product& product, const DescriptionElement& element);
+    RegistryAction(Product& product, const DescriptionElement& element, RegistryLog& registryLog);
     void perform(InstallerUI* ui);
-    // What the log says of it.
-    const std::vector<std::string>& lines() const { return lines_; }
 
   private:
     struct Kind {
@@ -69,13 +38,13 @@ class RegistryAction
     std::string textOf(const char* text) const;
     void saveOldValues() const;
     void logNewKeys(int count);
-    void logValue(const SettingChange& change);
     std::optional<std::string> currentField() const;
 
     Product& product_;
     const DescriptionElement& element_;
+    RegistryLog& registryLog_;
     const std::string place_, path_, name_;
-    std::vector<std::string> lines_;
+    const bool isLogged_;
 };
 
 const RegistryAction::Kind RegistryAction::kinds[] = {
@@ -85,9 +54,10 @@ const RegistryAction::Kind RegistryAction::kinds[] = {
     {"RemoveKey", &RegistryAction::removeKey},
 };
 
-RegistryAction::RegistryAction(Product& product, const DescriptionElement& element)
-    : product_(product), element_(element), place_(element.get("Place")), path_(textOf(element.get("Path"))),
-      name_(textOf(element.get("Value")))
+RegistryAction::RegistryAction(Product& product, const DescriptionElement& element, RegistryLog& registryLog)
+    : product_(product), element_(element), registryLog_(registryLog), place_(element.get("Place")),
+      path_(textOf(element.get("Path"))), name_(textOf(element.get("Value"))),
+      isLogged_(product.description.holds(element, "ActionLog"))
 {
 }
 
@@ -142,23 +112,7 @@ std::optional<std::string> RegistryAction::currentField() const
 
 void RegistryAction::logNewKeys(int count)
 {
-    if (count > 0 && product_.description.holds(element_, "ActionLog"))
-        lines_.push_back("REGKEY\t" + std::to_string(count) + "\t" + place_ + "\t" + path_);
-}
-
-void RegistryAction::logValue(const SettingChange& change)
-{
-    if (!product_.description.holds(element_, "ActionLog")) return;
-    const std::string record = change.record();
-    ParsedActionLog log;
-    std::string path;
-    if (product_.openLog)
-        path = product_.openLog->path();
-    else if (product_.description.getInstallLogFile(path) != 0)
-        path.clear();
-    const bool isKnown = change.isNothingNew() && !path.empty() && !readActionLog(path.c_str(), log) &&
-                         isLoggedAlready(log, ActionKind::regVal, record);
-    if (!isKnown) lines_.push_back("REGVAL\t" + record);
+    if (count > 0 && isLogged_) registryLog_.addKeys(count, place_, path_);
 }
 
 bool RegistryAction::addValue()
@@ -173,7 +127,7 @@ bool RegistryAction::addValue()
     change.written = currentField();
     change.time = currentTime();
     logNewKeys(created);
-    if (done) logValue(change);
+    if (done && isLogged_) registryLog_.addValue(change);
     return done;
 }
 
@@ -202,14 +156,12 @@ bool performRegistryActions(Product& product, InstallerUI* ui, const Description
     if (!element.is("Registry")) return true;
     const ChangeLock lock;
     platform::registry_transaction transaction;
-    std::vector<std::string> lines;
+    RegistryLog log(product);
     for (const DescriptionElement& child : element.children()) {
         if (!child.get("Place") || !child.get("Path") || !product.description.holds(child)) continue;
-        RegistryAction action(product, child);
-        action.perform(ui);
-        lines.insert(lines.end(), action.lines().begin(), action.lines().end());
+        RegistryAction(product, child, log).perform(ui);
     }
-    const int error = commitRegistryActions(product, transaction, lines);
+    const int error = log.commit(transaction);
     if (error != 0) {
         const std::string text = "ERROR: The registry could not be changed: " + platform::error_text(error);
         PConsole::print(product.settings.log, "%s", text.c_str());
