@@ -102,10 +102,28 @@ class Packing(InstallerTest):
                                ("<FN>a.txt</FM>", "doesn't match last opening tag (<FN>)")]:
             with self.subTest(message):
                 self.describe(files)
-                done = self.run_program(programs / "pack_installer", self.description, self.files, "packed")
-                self.assertEqual(done.returncode, 1)
-                self.assertIn(message, done.stderr)
-                self.assertFalse((self.folder / "packed").exists())
+                self.refuse(message)
+
+    def refuse(self, message):
+        done = self.run_program(programs / "pack_installer", self.description, self.files, "packed")
+        self.assertEqual(done.returncode, 1)
+        self.assertIn(message, done.stderr)
+        self.assertFalse((self.folder / "packed").exists())
+
+    def test_refuses_pages_without_their_texts_and_pictures(self):
+        (self.description / "s0").write_text("no picture")
+        for shown, missing in [("<HtmlEditText>licence.html</HtmlEditText>", "licence.html"),
+                               ("<Image>inner/a.png</Image>", "inner/a.png"),
+                               ("<SlideShow Name='s'>2</SlideShow>", "s1")]:
+            with self.subTest(missing):
+                self.describe("<FN>a.txt</FN>", f"<Dialogs><Welcome>{shown}</Welcome></Dialogs>")
+                self.refuse(f'The page Welcome shows "{missing}", which is missing: ')
+
+    def test_pages_show_files_of_products_inside(self):
+        self.pack("--archive", output="files/inner")
+        self.describe("<FN>a.txt</FN>", "<InstallationBinary Alias='x'>inner</InstallationBinary><Dialogs><Welcome>"
+                      "<PlainEditText>x/a.txt</PlainEditText><PlainEditText>a.txt</PlainEditText></Welcome></Dialogs>")
+        self.pack()
 
     def test_installer_notices_damage(self):
         packed = self.pack()

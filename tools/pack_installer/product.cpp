@@ -4,7 +4,9 @@
 #include "installer/payload/file_alias.h"
 #include "platform/directory.h"
 #include "platform/path.h"
+#include "tools/pack_installer/description_reader.h"
 #include "tools/pack_installer/refusal.h"
+#include "tools/pack_installer/shown_files.h"
 #include "utility/ascii.h"
 #include "utility/xml.h"
 
@@ -142,11 +144,8 @@ void dropRepeated(std::vector<ArchiveFile>& files)
 
 ArchiveContents readProduct(const std::string& description, const std::string& files)
 {
-    const std::string path = description + "/install.xml";
-    PXML tree;
-    constexpr int everything = 127;
-    refuseOn(tree.ParseFileStrict(path.c_str(), everything), path);
-
+    DescriptionReader reader(description + "/install.xml");
+    const PXML& tree = reader.description.tree;
     ArchiveContents contents;
     contents.description = readDescriptionFolder(description);
     contents.files = findProductFiles(tree, files);
@@ -159,5 +158,6 @@ ArchiveContents readProduct(const std::string& description, const std::string& f
         for (const ArchiveFile& file : *list)
             both.add(file);
     }
+    checkShownFiles(reader.pages, contents);
     return contents;
 }

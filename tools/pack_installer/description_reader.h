@@ -1,0 +1,30 @@
+#pragma once
+
+#include "installer/description/pages.h"
+
+#include <set>
+#include <string>
+
+// A product's description, as the installer reads it. What the installer would warn of in its log, nobody
+// looks at there: the packer's user sees it.
+class DescriptionReader
+{
+  public:
+    explicit DescriptionReader(const std::string& path);
+
+  private:
+    // Shows each warning once.
+    struct Warnings : PConsole {
+        void write(const char* bytes, int length) override;
+        std::set<std::string> shown;
+    };
+    Warnings warnings_;
+    RunSettings settings_{.log = &warnings_};
+    PayloadSource payload_; // stays closed
+
+  public:
+    Description description{settings_};
+    FileList files{description, payload_};
+    Pages pages{description, files};
+    bool hasPages = false;
+};
