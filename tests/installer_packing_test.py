@@ -119,6 +119,17 @@ class Packing(InstallerTest):
                 self.describe("<FN>a.txt</FN>", f"<Dialogs><Welcome>{shown}</Welcome></Dialogs>")
                 self.refuse(f'The page Welcome shows "{missing}", which is missing: ')
 
+    def test_refuses_to_lose_one_of_two_files(self):
+        for folder in "de", "en", "again":
+            (self.files / folder).mkdir()
+            (self.files / folder / "readme.txt").write_text("en" if folder == "again" else folder)
+        english = "<FN Dest='[DIR]/'>en/readme.txt</FN>"
+        self.describe("<FN Dest='[DIR]'>de/readme.txt</FN>" + english)
+        self.refuse("Two files become [DIR]/readme.txt: ")
+        self.describe("<FN Dest='[DIR]' Condition='[GERMAN]'>de/readme.txt</FN><FN Dest='[DIR]/de'>de/readme.txt</FN>" +
+                      "<FN Dest='[DIR]'>again/readme.txt</FN>" + english)
+        self.pack()
+
     def test_pages_show_files_of_products_inside(self):
         self.pack("--archive", output="files/inner")
         self.describe("<FN>a.txt</FN>", "<InstallationBinary Alias='x'>inner</InstallationBinary><Dialogs><Welcome>"

@@ -5,6 +5,7 @@
 #include "platform/directory.h"
 #include "platform/path.h"
 #include "tools/pack_installer/description_reader.h"
+#include "tools/pack_installer/installed_files.h"
 #include "tools/pack_installer/refusal.h"
 #include "tools/pack_installer/shown_files.h"
 #include "utility/ascii.h"
@@ -158,6 +159,7 @@ ArchiveContents readProduct(const std::string& description, const std::string& f
         for (const ArchiveFile& file : *list)
             both.add(file);
     }
+    checkInstalledFiles(reader, contents);
     checkShownFiles(reader.pages, contents);
     return contents;
 }
