@@ -17,8 +17,10 @@ class Options(InstallerTest):
         description, files = self.folder / "description", self.folder / "files"
         description.mkdir()
         files.mkdir()
+        (files / "a").touch()
         (description / "install.xml").write_text(
             "<ZantorGroupInstallation><ProductDesc><MajorVersion>7</MajorVersion></ProductDesc>"
+            "<FileSet Name='all'><FN Dest='/nowhere'>a</FN></FileSet><Dialogs><CopyProgress/></Dialogs>"
             f"<CommandLineOverrides>{OVERRIDES}</CommandLineOverrides></ZantorGroupInstallation>")
         packed = self.folder / "packed"
         done = self.run_program(programs / "pack_installer", description, files, packed)

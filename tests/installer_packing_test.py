@@ -16,11 +16,11 @@ class Packing(InstallerTest):
         self.files = self.folder / "files"
         for folder in (self.description, self.files):
             folder.mkdir()
-        self.describe("<FN>a.txt</FN><FN>e</FN>")
+        self.describe("<FN Dest='[DIR]'>a.txt</FN><FN Dest='[DIR]'>e</FN>")
         (self.files / "a.txt").write_text("hello\n")
         (self.files / "e").touch()
 
-    def describe(self, files, more=""):
+    def describe(self, files, more="<Dialogs><CopyProgress/></Dialogs>"):
         (self.description / "install.xml").write_text(
             f'<ZantorGroupInstallation><FileSet Name="all">{files}</FileSet>{more}</ZantorGroupInstallation>')
 
@@ -99,6 +99,9 @@ class Packing(InstallerTest):
                                ("<FN>large</FN>", "A file has 2 GiB or more: "),
                                (f"<FN Alias='{'x' * 259}'>a.txt</FN>", "A name has more than 258 bytes: "),
                                ("<InstallationBinary Alias='A'>a.txt</InstallationBinary>", "Not an archive"),
+                               ("<FN>a.txt</FN>", "The file a.txt is never installed: "),
+                               ("<FN OkIfMissing='1'>no</FN>", "The product installs nothing: "),
+                               ("</FileSet><FileSet><FN>a.txt</FN>", "A FileSet has no Name"),
                                ("<FN>a.txt</FM>", "doesn't match last opening tag (<FN>)")]:
             with self.subTest(message):
                 self.describe(files)

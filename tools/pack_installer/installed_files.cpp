@@ -5,7 +5,10 @@
 #include "utility/edit_text.h"
 #include "utility/path.h"
 
+#include <algorithm>
+#include <functional>
 #include <map>
+#include <set>
 
 namespace {
 
@@ -31,9 +34,47 @@ void refuseOverwrittenFiles(const FileList& list, const ArchiveContents& content
     }
 }
 
+// What an installation may do beside bringing files.
+constexpr std::string_view steps[] = {
+    "Environment", "IniFiles",   "ModifyFiles", "Shortcuts",      "Firewall",          "OpenDocument",
+    "OpenURL",     "RunProgram", "CopyFile",    "RunProgramEx",   "Registry",          "RemoveFile",
+    "RemoveDir",   "CreateFile", "Uninstall",   "MtllibDownload", "ExternalUninstall", "InstallationCleanup"};
+
+void refuseIdleProduct(const PXML& description, const ArchiveContents& contents)
+{
+    const bool hasStep =
+        std::ranges::any_of(steps, [&](auto name) { return description.findNext(name) >= 0; });
+    if (contents.files.empty() && contents.installations.empty() && !hasStep)
+        throw Refusal("The product installs nothing: name its files in a FileSet, each as an FN with a Dest");
+}
+
+// Files without a place are for pages, for the window itself and for CreateFile.
+void refuseUnusedFiles(DescriptionReader& reader, const std::vector<ShownFile>& shownFiles)
+{
+    std::set<std::string, std::less<>> used = {"AppIcon"};
+    for (const ShownFile& file : shownFiles)
+        used.insert(file.alias);
+    for (const DescriptionElement& element : reader.description.all("CreateFile")) {
+        const std::string_view alias = element.text();
+        if (alias.find('[') != alias.npos) return; // it may be any of them
+        used.emplace(alias);
+    }
+    if (const DescriptionElement splash = reader.description.first("SplashScreen"); splash.exists())
+        used.insert(splash.text());
+    for (const FileRecord& file : reader.files.files) {
+        const std::string_view alias = file.alias.view();
+        if (file.dest.empty() && !used.contains(alias) && !alias.starts_with("icon_"))
+            throw Refusal("The file " + std::string(alias) +
+                          " is never installed: its FN needs a Dest, such as Dest=\"[DIR]\"");
+    }
+}
+
 } // namespace
 
-void checkInstalledFiles(const DescriptionReader& description, const ArchiveContents& contents)
+void checkInstalledFiles(DescriptionReader& reader, const std::vector<ShownFile>& shownFiles,
+                         const ArchiveContents& contents, bool isPart)
 {
-    refuseOverwrittenFiles(description.files, contents);
+    refuseIdleProduct(reader.description.tree, contents);
+    if (!isPart) refuseUnusedFiles(reader, shownFiles);
+    refuseOverwrittenFiles(reader.files, contents);
 }

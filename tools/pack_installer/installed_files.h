@@ -1,8 +1,10 @@
 #pragma once
 
-#include "installer/payload/archive_writer.h"
+#include "tools/pack_installer/shown_files.h"
 
 class DescriptionReader;
 
-// Refuses descriptions that lose files without a word.
-void checkInstalledFiles(const DescriptionReader& description, const ArchiveContents& contents);
+// Refuses descriptions that do nothing, or lose files without a word. Files of a part, an archive for inside
+// another installer, may be there for the pages around it.
+void checkInstalledFiles(DescriptionReader& reader, const std::vector<ShownFile>& shownFiles,
+                         const ArchiveContents& contents, bool isPart);

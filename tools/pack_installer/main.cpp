@@ -59,7 +59,7 @@ void pack(const Order& order)
         if (!TUtils::getModuleDirectory(folder, sizeof folder)) throw Refusal("Can't find the installer");
         program = prepareProgram(std::string(folder) + "installer", order.rules);
     }
-    const ArchiveContents contents = readProduct(order.paths[0], order.paths[1]);
+    const ArchiveContents contents = readProduct(order.paths[0], order.paths[1], order.archiveOnly);
 
     const std::string& path = order.paths[2];
     platform::file_replacement output;

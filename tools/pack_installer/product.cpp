@@ -75,7 +75,9 @@ std::vector<ArchiveFile> findProductFiles(const PXML& tree, const std::string& f
 {
     std::vector<ArchiveFile> files;
     for (int set = tree.findNext("FileSet"); set >= 0; set = tree.findNext("FileSet", set)) {
-        if (const char* name = tree.getAttribute(set, "Name"); !name || !*name) continue;
+        if (const char* name = tree.getAttribute(set, "Name"); !name || !*name)
+            throw Refusal(
+                "A FileSet has no Name, such as <FileSet Name=\"Product\">: its files would be missing");
         for (int file = tree.findChild(set, "FN"); file >= 0; file = tree.findChild(set, "FN", file)) {
             if (const char* text = tree.text(file); !text || !*text) continue;
             auto found = findFile(tree, file, folder);
@@ -143,7 +145,7 @@ void dropRepeated(std::vector<ArchiveFile>& files)
 
 } // namespace
 
-ArchiveContents readProduct(const std::string& description, const std::string& files)
+ArchiveContents readProduct(const std::string& description, const std::string& files, bool isPart)
 {
     DescriptionReader reader(description + "/install.xml");
     const PXML& tree = reader.description.tree;
@@ -159,7 +161,10 @@ ArchiveContents readProduct(const std::string& description, const std::string& f
         for (const ArchiveFile& file : *list)
             both.add(file);
     }
-    checkInstalledFiles(reader, contents);
-    checkShownFiles(reader.pages, contents);
+    if (!isPart && !reader.hasPages)
+        throw Refusal("The description has no pages: it needs Dialogs, with a CopyProgress that installs");
+    const std::vector<ShownFile> shownFiles = findShownFiles(reader.pages);
+    checkShownFiles(shownFiles, contents);
+    checkInstalledFiles(reader, shownFiles, contents, isPart);
     return contents;
 }

@@ -47,27 +47,35 @@ bool isInside(const std::vector<ArchiveFile>& installations, const std::string& 
     return archive->containsFile(alias.substr(end + 1).c_str());
 }
 
-void checkPage(const DialogRecord& page, const ArchiveContents& contents)
+void addFiles(const DialogRecord& page, std::vector<ShownFile>& files)
 {
+    const std::string name = page.name.empty() ? "ExitConfirmation" : page.name.c_str();
     for (const DialogControlRecord& control : page.controls) {
-        for (const std::string& alias : filesOf(control)) {
-            if (hasFile(contents.description, alias) || hasFile(contents.files, alias) ||
-                isInside(contents.installations, alias))
-                continue;
-            const std::string name = page.name.empty() ? "ExitConfirmation" : page.name.c_str();
-            throw Refusal("The page " + name + " shows \"" + alias +
-                          "\", which is missing: put it beside install.xml, or name it in a file set");
-        }
+        const bool isPicture = control.type == ControlType::image || control.type == ControlType::slideShow;
+        for (const std::string& alias : filesOf(control))
+            files.push_back({alias, name, isPicture});
     }
     for (const DialogRecord& subDialog : page.subDialogs)
-        checkPage(subDialog, contents);
+        addFiles(subDialog, files);
 }
 
 } // namespace
 
-void checkShownFiles(Pages& pages, const ArchiveContents& contents)
+std::vector<ShownFile> findShownFiles(Pages& pages)
 {
+    std::vector<ShownFile> files;
     for (int i = 0; i < pages.getDialogCount(); ++i)
-        checkPage(*pages.getDialog({i, -1}), contents);
-    if (const DialogRecord* page = pages.getExitConfirmationDialog()) checkPage(*page, contents);
+        addFiles(*pages.getDialog({i, -1}), files);
+    if (const DialogRecord* page = pages.getExitConfirmationDialog()) addFiles(*page, files);
+    return files;
+}
+
+void checkShownFiles(const std::vector<ShownFile>& files, const ArchiveContents& contents)
+{
+    for (const ShownFile& file : files) {
+        if (!hasFile(contents.description, file.alias) && !hasFile(contents.files, file.alias) &&
+            !isInside(contents.installations, file.alias))
+            throw Refusal("The page " + file.page + " shows \"" + file.alias +
+                          "\", which is missing: put it beside install.xml, or name it in a file set");
+    }
 }

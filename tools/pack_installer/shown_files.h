@@ -2,7 +2,19 @@
 
 #include "installer/payload/archive_writer.h"
 
+#include <string>
+#include <vector>
+
 class Pages;
 
-// Refuses pages whose texts or pictures aren't there. A page that says "I accept the licence" needs one.
-void checkShownFiles(Pages& pages, const ArchiveContents& contents);
+struct ShownFile {
+    std::string alias;
+    std::string page;
+    bool isPicture = false;
+};
+
+// The texts and pictures of all pages to install with.
+std::vector<ShownFile> findShownFiles(Pages& pages);
+
+// Refuses pages that lack theirs: "I accept the licence" needs one.
+void checkShownFiles(const std::vector<ShownFile>& files, const ArchiveContents& contents);
