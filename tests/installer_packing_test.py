@@ -107,8 +107,8 @@ class Packing(InstallerTest):
                 self.describe(files)
                 self.refuse(message)
 
-    def refuse(self, message):
-        done = self.run_program(programs / "pack_installer", self.description, self.files, "packed")
+    def refuse(self, message, *words):
+        done = self.run_program(programs / "pack_installer", *words, self.description, self.files, "packed")
         self.assertEqual(done.returncode, 1)
         self.assertIn(message, done.stderr)
         self.assertFalse((self.folder / "packed").exists())
@@ -150,9 +150,13 @@ class Packing(InstallerTest):
                       done.stdout)
 
     def test_implied_options(self):
-        packed = self.pack("--override=auto => help=2", "--override=testRun=3;testRun=4=>help")
-        done = self.run_installer("-auto", installer=packed)
-        self.assertEqual((done.returncode, done.stdout.count("\n    -")), (0, 13))
+        for rule, message in [("=> gui=abc", "Invalid value set to parameter 1 (gui)"), ("=> VARIABLE_DIR=/x", "DIR=/x"),
+                              ("auto => -", "implies nothing")]:
+            self.refuse(message, f"--override={rule}")
+        for first in "auto => help=2", "-auto => --help=2":
+            packed = self.pack(f"--override={first}", "--override=testRun=3;testRun=4=>help")
+            done = self.run_installer("-auto", installer=packed)
+            self.assertEqual((done.returncode, done.stdout.count("\n    -")), (0, 13))
 
 
 if __name__ == "__main__":

@@ -49,6 +49,13 @@ constexpr Option options[] = {
     {"backup", Value::number, &Arguments::backup, nullptr},
 };
 
+const Option* findOption(const CmdParam& parameter)
+{
+    const auto* option =
+        std::ranges::find_if(options, [&](const Option& known) { return parameter.nameIs(known.name); });
+    return option == std::end(options) ? nullptr : option;
+}
+
 const char* equalsSign(const CmdParam& parameter)
 {
     return parameter.value.empty() ? "" : "=";
@@ -61,12 +68,16 @@ std::string textOf(const CharString& text)
 
 } // namespace
 
+bool CommandLineArguments::knows(const CmdParam& parameter)
+{
+    return findOption(parameter) != nullptr;
+}
+
 // False for a bad value; the option keeps what it had.
 bool CommandLineArguments::applyOption(const CmdParam& parameter)
 {
-    const auto* option = std::find_if(std::begin(options), std::end(options),
-                                      [&](const Option& known) { return parameter.nameIs(known.name); });
-    if (option == std::end(options)) return true;
+    const Option* option = findOption(parameter);
+    if (!option) return true;
     switch (option->value) {
     case Value::text:
         this->*option->text = PathText(parameter.value.view());

@@ -15,6 +15,7 @@ class CommandLineArguments
     // Applies every parameter; each bad one is a record of the error. Names that aren't known are the
     // product's own.
     TUtils::ErrorCode initArguments(const TUtils::CmdParamList& parameters, PConsole& log);
+    static bool knows(const TUtils::CmdParam& parameter);
 
     std::optional<PathText> bin;          // the archive, in place of the installer's own
     std::optional<PathText> fileTree;     // a folder with all files

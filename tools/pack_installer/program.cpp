@@ -1,5 +1,6 @@
 #include "tools/pack_installer/program.h"
 
+#include "installer/front/command_line_arguments.h"
 #include "platform/file.h"
 #include "tools/pack_installer/refusal.h"
 
@@ -47,11 +48,29 @@ std::vector<std::string> splitOptions(std::string_view text)
         const std::size_t end = std::min(text.find(';'), text.size());
         std::string_view option = text.substr(0, end);
         text.remove_prefix(std::min(end + 1, text.size()));
-        option.remove_prefix(std::min(option.find_first_not_of(' '), option.size()));
+        option.remove_prefix(std::min(option.find_first_not_of(" -"), option.size())); // -auto is auto
         option = option.substr(0, option.find_last_not_of(' ') + 1);
         if (!option.empty()) options.emplace_back(option);
     }
     return options;
+}
+
+// Other options are the product's own, which no rule can give it, and -debug, which begins before the rules.
+void checkImplied(const std::vector<std::string>& options)
+{
+    TUtils::CmdParamList parameters;
+    for (const std::string& option : options) {
+        const std::size_t equals = option.find('=');
+        TUtils::CmdParam parameter{std::string_view(option).substr(0, equals), {}};
+        if (equals != option.npos) parameter.value = std::string_view(option).substr(equals + 1);
+        if (!CommandLineArguments::knows(parameter))
+            throw Refusal("A rule can't imply the option " + option +
+                          ": the installer itself has none of this name");
+        parameters.append(parameter);
+    }
+    PFileConsole nowhere;
+    refuseOn(CommandLineArguments().initArguments(parameters, nowhere),
+             "The installer refuses a rule's options");
 }
 
 std::string overrideBlock(const std::vector<std::string>& rules)
@@ -67,6 +86,7 @@ std::string overrideBlock(const std::vector<std::string>& rules)
         if (implied.empty()) throw Refusal("A rule implies nothing: " + rule);
         if (conditions.size() > maxCount || implied.size() > maxCount)
             throw Refusal("A rule has more than 32 options on one side: " + rule);
+        checkImplied(implied);
         appendNumber(block, conditions.size());
         appendNumber(block, implied.size());
         for (const auto* options : {&conditions, &implied}) {
