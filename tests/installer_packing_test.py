@@ -122,6 +122,14 @@ class Packing(InstallerTest):
                 self.describe("<FN>a.txt</FN>", f"<Dialogs><Welcome>{shown}</Welcome></Dialogs>")
                 self.refuse(f'The page Welcome shows "{missing}", which is missing: ')
 
+    def test_refuses_to_overwrite_what_it_reads(self):
+        (self.folder / "link").symlink_to(self.files)
+        for output in self.description / "install.xml", self.folder / "link" / "a.txt":
+            before = output.read_bytes()
+            done = self.run_program(programs / "pack_installer", "--archive", self.description, self.files, output)
+            self.assertIn("The output is one of the files to pack: ", done.stderr)
+            self.assertEqual((done.returncode, output.read_bytes()), (1, before))
+
     def test_refuses_to_lose_one_of_two_files(self):
         for folder in "de", "en", "again":
             (self.files / folder).mkdir()

@@ -8,6 +8,7 @@
 #include "tools/pack_installer/refusal.h"
 #include "utility/files.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <exception>
 #include <string_view>
@@ -51,17 +52,32 @@ void check(int error, const std::string& path)
     if (error != 0) throw Refusal("Can't write " + path + ": " + platform::error_text(error));
 }
 
+// An old output among the files would be packed as well.
+void refuseToOverwrite(const std::string& output, const ArchiveContents& contents, const std::string& program)
+{
+    const auto old = platform::examine(output);
+    if (!old) return;
+    const auto isOutput = [&](const std::string& path) {
+        const auto file = platform::examine(path);
+        return file && file->identity == old->identity;
+    };
+    for (const auto* files : {&contents.description, &contents.files, &contents.installations})
+        if (std::ranges::any_of(*files, isOutput, &ArchiveFile::path))
+            throw Refusal("The output is one of the files to pack: " + output + ". Write it elsewhere");
+    if (isOutput(program)) throw Refusal("The output is the installer itself: " + output);
+}
+
 void pack(const Order& order)
 {
+    char folder[1560];
+    if (!TUtils::getModuleDirectory(folder, sizeof folder)) throw Refusal("Can't find the installer");
+    const std::string installer = std::string(folder) + "installer";
     std::string program;
-    if (!order.archiveOnly) {
-        char folder[1560];
-        if (!TUtils::getModuleDirectory(folder, sizeof folder)) throw Refusal("Can't find the installer");
-        program = prepareProgram(std::string(folder) + "installer", order.rules);
-    }
+    if (!order.archiveOnly) program = prepareProgram(installer, order.rules);
     const ArchiveContents contents = readProduct(order.paths[0], order.paths[1], order.archiveOnly);
 
     const std::string& path = order.paths[2];
+    refuseToOverwrite(path, contents, installer);
     platform::file_replacement output;
     check(output.open(path), path);
     check(output.write(program.data(), static_cast<std::int64_t>(program.size())), path);
