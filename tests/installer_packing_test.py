@@ -79,6 +79,14 @@ class Packing(InstallerTest):
         _, _, files = self.read_archive(self.pack("--archive").read_bytes())
         self.assertEqual(files, {"a.txt": ("a.txt", b"hello\n"), "ba.txt": ("a.txt", None), "x": ("ä b", b"hello\n")})
 
+    def test_brings_the_description_that_it_is_packed_with(self):
+        self.describe("<FN Dest='[DIR]'>install.xml</FN>")
+        for stale in False, True:
+            if stale:
+                (self.files / "install.xml").write_text("older")
+            _, description, files = self.read_archive(self.pack("--archive").read_bytes())
+            self.assertEqual(files, description)
+
     def test_same_bytes_from_any_number_of_threads(self):
         with open(self.files / "a.txt", "wb") as file:
             for i in range(40):

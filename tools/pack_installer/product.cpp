@@ -19,6 +19,7 @@
 namespace {
 
 constexpr std::size_t maxNameLength = 258;
+constexpr const char* descriptionName = "install.xml";
 
 std::string quoted(const std::string& text)
 {
@@ -56,12 +57,20 @@ bool hasAttribute(const PXML& tree, int element, std::string_view name)
                        [&](const auto& attribute) { return TUtils::sameIgnoringCase(attribute.name, name); });
 }
 
-// The file that an element names by its text; nothing when it is missing and may be.
-std::optional<ArchiveFile> findFile(const PXML& tree, int element, const std::string& folder)
+// The folders of the description and of the product's files.
+struct Folders {
+    const std::string& description;
+    const std::string& files;
+};
+
+// The file that an element names by its text; nothing when it is missing and may be. Products bring their
+// description to be removed with, and nobody has to keep a second one among the files.
+std::optional<ArchiveFile> findFile(const PXML& tree, int element, const Folders& folders)
 {
     const std::string text = tree.text(element);
     const char* alias = tree.getAttribute(element, "Alias");
-    const std::string path = folder + "/" + text;
+    const bool isDescription = text == descriptionName && (!alias || text == alias);
+    const std::string path = (isDescription ? folders.description : folders.files) + "/" + text;
     const auto info = platform::examine(path);
     if (!info && hasAttribute(tree, element, "OkIfMissing")) return {};
     if (!info || !info->regular) throw Refusal("The description names a file that is missing: " + path);
@@ -71,7 +80,7 @@ std::optional<ArchiveFile> findFile(const PXML& tree, int element, const std::st
     return file;
 }
 
-std::vector<ArchiveFile> findProductFiles(const PXML& tree, const std::string& folder)
+std::vector<ArchiveFile> findProductFiles(const PXML& tree, const Folders& folders)
 {
     std::vector<ArchiveFile> files;
     for (int set = tree.findNext("FileSet"); set >= 0; set = tree.findNext("FileSet", set)) {
@@ -80,7 +89,7 @@ std::vector<ArchiveFile> findProductFiles(const PXML& tree, const std::string& f
                 "A FileSet has no Name, such as <FileSet Name=\"Product\">: its files would be missing");
         for (int file = tree.findChild(set, "FN"); file >= 0; file = tree.findChild(set, "FN", file)) {
             if (const char* text = tree.text(file); !text || !*text) continue;
-            auto found = findFile(tree, file, folder);
+            auto found = findFile(tree, file, folders);
             if (!found) continue;
             if (found->size > INT32_MAX) throw Refusal("A file has 2 GiB or more: " + found->path);
             files.push_back(std::move(*found));
@@ -90,7 +99,7 @@ std::vector<ArchiveFile> findProductFiles(const PXML& tree, const std::string& f
     return files;
 }
 
-std::vector<ArchiveFile> findInstallations(const PXML& tree, const std::string& folder)
+std::vector<ArchiveFile> findInstallations(const PXML& tree, const Folders& folders)
 {
     constexpr const char* tag = "InstallationBinary";
     std::vector<ArchiveFile> archives;
@@ -99,7 +108,7 @@ std::vector<ArchiveFile> findInstallations(const PXML& tree, const std::string& 
         const char* alias = tree.getAttribute(element, "Alias");
         if (!text || !*text || !alias || !*alias)
             throw Refusal("An InstallationBinary lacks its file or its alias");
-        if (auto found = findFile(tree, element, folder)) archives.push_back(std::move(*found));
+        if (auto found = findFile(tree, element, folders)) archives.push_back(std::move(*found));
     }
     refuseOn(measureFiles(archives), "Reading the installations failed");
     for (const ArchiveFile& archive : archives) {
@@ -147,12 +156,12 @@ void dropRepeated(std::vector<ArchiveFile>& files)
 
 ArchiveContents readProduct(const std::string& description, const std::string& files, bool isPart)
 {
-    DescriptionReader reader(description + "/install.xml");
+    DescriptionReader reader(description + "/" + descriptionName);
     const PXML& tree = reader.description.tree;
     ArchiveContents contents;
     contents.description = readDescriptionFolder(description);
-    contents.files = findProductFiles(tree, files);
-    contents.installations = findInstallations(tree, files);
+    contents.files = findProductFiles(tree, {description, files});
+    contents.installations = findInstallations(tree, {description, files});
     dropRepeated(contents.files);
     dropRepeated(contents.installations);
     // The installer looks into the description first.
