@@ -130,6 +130,16 @@ class Packing(InstallerTest):
                 self.describe("<FN>a.txt</FN>", f"<Dialogs><Welcome>{shown}</Welcome></Dialogs>")
                 self.refuse(f'The page Welcome shows "{missing}", which is missing: ')
 
+    def test_warns_of_what_pages_cannot_use(self):
+        (self.description / "a.gif").write_text("GIF89a, no picture for a page")
+        self.describe("<FN Dest='[DIR]'>a.txt</FN>", "<Dialogs><Welcome BkgColour='#ffe0e0'><Image>a.gif</Image><Txt>Hello</Txt>"
+                      "<Field Type='Chekbox'>A</Field></Welcome></Dialogs>")
+        done = self.run_program(programs / "pack_installer", self.description, self.files, "packed")
+        warnings = [line.removeprefix("pack_installer: WARNING: ") for line in done.stderr.splitlines()]
+        self.assertEqual((done.returncode, len(warnings)), (0, 4), done.stderr)
+        for words in '"#ffe0e0" isn\'t six', "no element Txt", 'type "Chekbox"', "/a.gif: pictures are PNG or JPEG":
+            self.assertTrue(any(words in line for line in warnings), done.stderr)
+
     def test_refuses_to_overwrite_what_it_reads(self):
         (self.folder / "link").symlink_to(self.files)
         for output in self.description / "install.xml", self.folder / "link" / "a.txt":

@@ -13,7 +13,7 @@ const char* dialogs = R"(
   <Options w="100" BkgColour="FF8000">
     <Field Type="directory" Label="Where" ValidationVariable="VALID" Condition="'[MODE]'=='1'">DIR</Field>
     <Field Type="InstallParameter" Content="EditBox">NAME</Field>
-    <Text Condition="[VALID]==0">wrong</Text>
+    <Text FgColour="#ff8000" Condition="[VALID]==0">wrong</Text>
     <Trigger EvaluateOn="Start;End" Type="VarReset" Variable="A"/>
     <Trigger EvaluateOn="Later" Variable="A" Value="1"/>
     <Trigger EvaluateOn="Start" Type="Blink" Variable="A" Value="1" UpdateList="Fields;Nothing" Condition="[MODE]"/>
@@ -25,6 +25,7 @@ const char* dialogs = R"(
   <Last>
     <Button x="1" y="1"></Button>
     <Button x="1">OK</Button>
+    <Field Type="Slider">A</Field>
     <Button x="1" y="1" Action="ExitConfirmed" Style="Exit;Back" Default="1">OK</Button>
     <Button x="1" y="1" Name="Express" DialogShift="1" HAlign="center" Condition="'[EXPERT]'=='1'">OK</Button>
   </Last>
@@ -90,7 +91,8 @@ TEST(Description, HasDialogs)
          {"special attribute encontered: Foo", "FontSize (integer expected, got: large)",
           "Unrecognized trigger evaluation: Later (Parent dlg name: Options)", "trigger type = Blink",
           "Extracted a trigger", "Tasks count is not", "no specified coordinates", "style can be only one",
-          "CheckBoxVersion (integer expected, got: 1x)"})
+          "CheckBoxVersion (integer expected, got: 1x)", "A page has no element Frame (page: Welcome)",
+          "No field has the type \"Slider\"", "The colour \"#ff8000\" isn't"})
         EXPECT_TRUE(described.logged.has(warning)) << warning;
 
     described.description.initExcludedVariables();

@@ -21,14 +21,21 @@
 
 namespace {
 
+wxImage lackPicture(MainFrame& frame, const char* alias)
+{
+    PConsole::print(frame.installer().log(), "WARNING: A page lacks its picture, a PNG or JPEG file: %s",
+                    alias);
+    return {};
+}
+
 // The picture in the control's box, without transparency.
 wxImage loadPagePicture(MainFrame& frame, const char* alias, const PageControl& control,
                         const wxColour& background)
 {
     FileBytes data;
-    if (frame.installer().GetAliasData(alias, data) || data.size <= 0) return {};
+    if (frame.installer().GetAliasData(alias, data) || data.size <= 0) return lackPicture(frame, alias);
     const wxImage picture = imageFromMemory(data.data.get(), static_cast<std::size_t>(data.size));
-    if (!picture.IsOk()) return {};
+    if (!picture.IsOk()) return lackPicture(frame, alias);
     wxImage fitted = fitImageToBox(picture, control.width, control.height);
     if (fitted.HasAlpha())
         blendImageOnColour(fitted, background);

@@ -1,26 +1,21 @@
 #include "installer/ui/pictures.h"
 
+#include "installer/description/picture_format.h"
+
 #include <cmath>
 #include <cstdlib>
-#include <cstring>
 #include <span>
 
 namespace {
-
-constexpr int maxSide = 6400;
 
 std::uint32_t readWord(std::span<const unsigned char> bytes)
 {
     return bytes[0] | bytes[1] << 8 | bytes[2] << 16 | static_cast<std::uint32_t>(bytes[3]) << 24;
 }
 
-// Width, height, then each pixel as 0xAARRGGBB, all of them little-endian words.
 void readRaw(std::span<const unsigned char> bytes, wxImageBuffer& buffer)
 {
-    if (bytes.size() < 8) return;
     const std::uint32_t width = readWord(bytes), height = readWord(bytes.subspan(4));
-    if (width >= maxSide || height >= maxSide) return;
-    if (bytes.size() < (std::size_t(width) * height + 2) * 4) return;
     buffer.setSize(static_cast<int>(width), static_cast<int>(height));
     if (!buffer.allocate(true)) return;
     bytes = bytes.subspan(8);
@@ -34,18 +29,21 @@ void readRaw(std::span<const unsigned char> bytes, wxImageBuffer& buffer)
 wxImage imageFromMemory(const void* data, std::size_t size)
 {
     if (!data || !size) return {};
-    const std::span bytes(static_cast<const unsigned char*>(data), size);
     wxImageBuffer buffer;
-    const auto startsWith = [bytes](std::string_view mark) {
-        return bytes.size() >= mark.size() && std::memcmp(bytes.data(), mark.data(), mark.size()) == 0;
-    };
     TUtils::ErrorCode error;
-    if (startsWith("\x89PNG"))
+    switch (pictureFormatOf({static_cast<const char*>(data), size})) {
+    case PictureFormat::png:
         error = ImageLoader::LoadPNGArray(data, size, buffer);
-    else if (startsWith("\xff\xd8"))
+        break;
+    case PictureFormat::jpeg:
         error = ImageLoader::LoadJPGArray(data, size, buffer);
-    else
-        readRaw(bytes, buffer);
+        break;
+    case PictureFormat::raw:
+        readRaw({static_cast<const unsigned char*>(data), size}, buffer);
+        break;
+    case PictureFormat::unknown:
+        break;
+    }
     return error ? wxImage() : buffer.toImage();
 }
 
@@ -61,7 +59,7 @@ bool wxImageBuffer::allocate(bool withAlpha)
     release();
     if (width_ <= 0 || height_ <= 0) return false;
     const std::size_t pixels = std::size_t(width_) * static_cast<std::size_t>(height_);
-    if (pixels > std::size_t(maxSide) * maxSide) return false;
+    if (pixels > std::size_t(maxPictureSide) * maxPictureSide) return false;
     rgb_ = static_cast<unsigned char*>(std::malloc(pixels * 3));
     if (withAlpha) alpha_ = static_cast<unsigned char*>(std::malloc(pixels));
     if (rgb_ && (alpha_ || !withAlpha)) return true;

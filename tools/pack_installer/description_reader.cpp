@@ -11,9 +11,12 @@ DescriptionReader::DescriptionReader(const std::string& path)
     warnings_.setPrefix(0);
     description.variables.init("HostInstallation", nullptr, nullptr).release();
     files.readFileSets();
-    pages.readColourTheme();
-    pages.readUIConfiguration();
+    for (Pages* some : {&pages, &uninstallPages}) {
+        some->readColourTheme();
+        some->readUIConfiguration();
+    }
     hasPages = pages.readDialogs(false) == 0;
+    uninstallPages.readDialogs(true);
 }
 
 void DescriptionReader::Warnings::write(const char* bytes, int length)

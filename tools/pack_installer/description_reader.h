@@ -26,5 +26,9 @@ class DescriptionReader
     Description description{settings_};
     FileList files{description, payload_};
     Pages pages{description, files};
+    Pages uninstallPages{description, files};
     bool hasPages = false;
+
+    // In the same way as the installer's own warnings.
+    void warn(const std::string& text) { PConsole::print(&warnings_, "WARNING: %s", text.c_str()); }
 };

@@ -59,8 +59,6 @@ void refuseUnusedFiles(DescriptionReader& reader, const std::vector<ShownFile>& 
         if (alias.find('[') != alias.npos) return; // it may be any of them
         used.emplace(alias);
     }
-    if (const DescriptionElement splash = reader.description.first("SplashScreen"); splash.exists())
-        used.insert(splash.text());
     for (const FileRecord& file : reader.files.files) {
         const std::string_view alias = file.alias.view();
         if (file.dest.empty() && !used.contains(alias) && !alias.starts_with("icon_"))

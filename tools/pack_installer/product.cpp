@@ -172,8 +172,8 @@ ArchiveContents readProduct(const std::string& description, const std::string& f
     }
     if (!isPart && !reader.hasPages)
         throw Refusal("The description has no pages: it needs Dialogs, with a CopyProgress that installs");
-    const std::vector<ShownFile> shownFiles = findShownFiles(reader.pages);
-    checkShownFiles(shownFiles, contents);
+    const std::vector<ShownFile> shownFiles = findShownFiles(reader);
+    checkShownFiles(reader, shownFiles, contents);
     checkInstalledFiles(reader, shownFiles, contents, isPart);
     return contents;
 }

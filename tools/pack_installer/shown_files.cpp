@@ -1,6 +1,8 @@
 #include "tools/pack_installer/shown_files.h"
 
-#include "installer/description/pages.h"
+#include "installer/description/picture_format.h"
+#include "installer/payload/installer_files.h"
+#include "tools/pack_installer/description_reader.h"
 #include "tools/pack_installer/refusal.h"
 #include "utility/integer_text.h"
 
@@ -30,9 +32,17 @@ std::vector<std::string> filesOf(const DialogControlRecord& control)
     }
 }
 
-bool hasFile(const std::vector<ArchiveFile>& files, std::string_view alias)
+const ArchiveFile* findFile(const std::vector<ArchiveFile>& files, std::string_view alias)
 {
-    return std::ranges::any_of(files, [&](const ArchiveFile& file) { return file.alias == alias; });
+    const auto found = std::ranges::find(files, alias, &ArchiveFile::alias);
+    return found == files.end() ? nullptr : &*found;
+}
+
+bool isPicture(const std::string& path)
+{
+    FileBytes file;
+    refuseOn(InstallerFileUtils::readFileBuf(path.c_str(), file), path);
+    return pictureFormatOf(file.view()) != PictureFormat::unknown;
 }
 
 // "product/guide.txt" is a file of a product inside this one.
@@ -59,23 +69,39 @@ void addFiles(const DialogRecord& page, std::vector<ShownFile>& files)
         addFiles(subDialog, files);
 }
 
-} // namespace
-
-std::vector<ShownFile> findShownFiles(Pages& pages)
+void addPages(Pages& pages, std::vector<ShownFile>& files)
 {
-    std::vector<ShownFile> files;
     for (int i = 0; i < pages.getDialogCount(); ++i)
         addFiles(*pages.getDialog({i, -1}), files);
-    if (const DialogRecord* page = pages.getExitConfirmationDialog()) addFiles(*page, files);
+}
+
+} // namespace
+
+std::vector<ShownFile> findShownFiles(DescriptionReader& reader)
+{
+    std::vector<ShownFile> files, uninstallFiles;
+    addPages(reader.pages, files);
+    if (const DialogRecord* page = reader.pages.getExitConfirmationDialog()) addFiles(*page, files);
+    if (const char* splash = reader.description.first("SplashScreen").text(); *splash)
+        files.push_back({splash, "SplashScreen", true});
+    addPages(reader.uninstallPages, uninstallFiles);
+    for (const ShownFile& file : uninstallFiles)
+        reader.warn("The page " + file.page + " can't show \"" + file.alias +
+                    "\": to remove a product, pages have no texts and pictures of their own");
     return files;
 }
 
-void checkShownFiles(const std::vector<ShownFile>& files, const ArchiveContents& contents)
+void checkShownFiles(DescriptionReader& reader, const std::vector<ShownFile>& files,
+                     const ArchiveContents& contents)
 {
     for (const ShownFile& file : files) {
-        if (!hasFile(contents.description, file.alias) && !hasFile(contents.files, file.alias) &&
-            !isInside(contents.installations, file.alias))
+        const ArchiveFile* packed = findFile(contents.description, file.alias);
+        if (!packed) packed = findFile(contents.files, file.alias);
+        if (!packed && !isInside(contents.installations, file.alias))
             throw Refusal("The page " + file.page + " shows \"" + file.alias +
                           "\", which is missing: put it beside install.xml, or name it in a file set");
+        if (packed && file.isPicture && !isPicture(packed->path))
+            reader.warn("The page " + file.page + " can't show " + packed->path +
+                        ": pictures are PNG or JPEG files");
     }
 }

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-class Pages;
+class DescriptionReader;
 
 struct ShownFile {
     std::string alias;
@@ -13,8 +13,9 @@ struct ShownFile {
     bool isPicture = false;
 };
 
-// The texts and pictures of all pages to install with.
-std::vector<ShownFile> findShownFiles(Pages& pages);
+// The texts and pictures of all pages to install with. It warns of those to remove with, which have none.
+std::vector<ShownFile> findShownFiles(DescriptionReader& reader);
 
-// Refuses pages that lack theirs: "I accept the licence" needs one.
-void checkShownFiles(const std::vector<ShownFile>& files, const ArchiveContents& contents);
+// Refuses pages that lack theirs: "I accept the licence" needs one. It warns of pictures that stay holes.
+void checkShownFiles(DescriptionReader& reader, const std::vector<ShownFile>& files,
+                     const ArchiveContents& contents);
