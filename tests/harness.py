@@ -301,7 +301,7 @@ class InstallerWindowTest(InstallerTest, ScreenTest):
             <InstallBackupFile>[DIR]/backup</InstallBackupFile></Uninstall></Installation>
           <DefValues>{values}</DefValues>
           <FileSet Name="all">{sets}</FileSet>
-          {settings}{dialogs and f"<Dialogs>{dialogs}</Dialogs>"}
+          {settings}<Dialogs>{dialogs}</Dialogs>
         </ZantorGroupInstallation>""")
         packed = self.folder / "packed"
         done = self.run_program(programs / "pack_installer", description, content, packed)

@@ -1,8 +1,10 @@
-"""The sample product that authors copy: all that it brings is there, and goes again without a trace."""
+"""The products that authors copy: all that they bring is there, and goes again without a trace."""
 
 import os
+import re
+import shutil
 
-from harness import InstallerTest, main, programs
+from harness import InstallerTest, main, programs, source
 
 packed = programs.parent / "sample_products" / "template"
 
@@ -39,6 +41,22 @@ class Template(InstallerTest):
                                   installer=tool / "installer")
         self.assertEqual(done.returncode, 0, done.stdout + done.stderr)
         self.assertEqual(self.tree(), before)
+        self.assertEqual(os.listdir(self.folder / "registry"), [])
+
+    def test_the_guide_begins_with_a_whole_product(self):
+        for folder in "description", "files":
+            (self.folder / folder).mkdir()
+        guide = (source / "installer" / "DESCRIPTION.md").read_text()
+        (self.folder / "description" / "install.xml").write_text(re.search("```xml\n(.*?)```", guide, re.DOTALL)[1])
+        (self.folder / "files" / "hello").write_text("#!/bin/sh\necho Hello\n")
+        shutil.copy(programs / "installer", self.folder / "files")
+        done = self.run_program(programs / "pack_installer", "description", "files", "packed")
+        self.assertEqual((done.returncode, done.stderr), (0, ""))
+        place = self.folder / "place"
+        self.assertEqual(self.run_installer("-auto", f"-VARIABLE_DIR={place}", installer=self.folder / "packed").returncode, 0)
+        self.assertEqual(self.run_program(place / "hello").stdout, "Hello\n")
+        done = self.run_installer("-auto", f"-uninstall={place}/install.log", "-uninstallApp=Hello", installer=place / "installer")
+        self.assertEqual((done.returncode, place.exists()), (0, False))
 
 
 if __name__ == "__main__":

@@ -115,7 +115,9 @@ class InstallerWindow(InstallerWindowTest):
         self.assertEqual(self.installer.wait(), 1)
 
     def test_what_cannot_begin_says_so(self):
-        self.installer = self.start_installer(installer=self.pack(""))
+        packed = self.pack("<First/>", tool="data")
+        packed.write_bytes(packed.read_bytes()[:-1])  # a broken download
+        self.installer = self.start_installer(installer=packed)
         self.answer("Zantor Group Installer Error")
         self.assertNotIn(self.installer.wait(), (0, None))
 
