@@ -121,7 +121,7 @@ class Packing(InstallerTest):
         self.assertIn(message, done.stderr)
         self.assertFalse((self.folder / "packed").exists())
 
-    def test_refuses_pages_without_their_texts_and_pictures(self):
+    def test_refuses_pages_that_lack_what_they_name(self):
         (self.description / "s0").write_text("no picture")
         for shown, missing in [("<HtmlEditText>licence.html</HtmlEditText>", "licence.html"),
                                ("<Image>inner/a.png</Image>", "inner/a.png"),
@@ -129,6 +129,8 @@ class Packing(InstallerTest):
             with self.subTest(missing):
                 self.describe("<FN>a.txt</FN>", f"<Dialogs><Welcome>{shown}</Welcome></Dialogs>")
                 self.refuse(f'The page Welcome shows "{missing}", which is missing: ')
+        self.describe("<FN Dest='[DIR]'>a.txt</FN>", "<Dialogs><EmbeddedInstall InstallerAlias='x'/></Dialogs>")
+        self.refuse('The page EmbeddedInstall installs "x", but no InstallationBinary has this alias')
 
     def test_warns_of_what_pages_cannot_use(self):
         (self.description / "a.gif").write_text("GIF89a, no picture for a page")

@@ -57,6 +57,17 @@ bool isInside(const std::vector<ArchiveFile>& installations, const std::string& 
     return archive->containsFile(alias.substr(end + 1).c_str());
 }
 
+void checkProductInside(const DialogRecord& page, const ArchiveContents& contents)
+{
+    const std::string_view alias = page.installerAlias.view();
+    if (!alias.empty() &&
+        std::ranges::find(contents.installations, alias, &ArchiveFile::alias) == contents.installations.end())
+        throw Refusal("The page " + std::string(page.name.view()) + " installs \"" + std::string(alias) +
+                      "\", but no InstallationBinary has this alias");
+    for (const DialogRecord& subDialog : page.subDialogs)
+        checkProductInside(subDialog, contents);
+}
+
 void addFiles(const DialogRecord& page, std::vector<ShownFile>& files)
 {
     const std::string name = page.name.empty() ? "ExitConfirmation" : page.name.c_str();
@@ -94,6 +105,8 @@ std::vector<ShownFile> findShownFiles(DescriptionReader& reader)
 void checkShownFiles(DescriptionReader& reader, const std::vector<ShownFile>& files,
                      const ArchiveContents& contents)
 {
+    for (int i = 0; i < reader.pages.getDialogCount(); ++i)
+        checkProductInside(*reader.pages.getDialog({i, -1}), contents);
     for (const ShownFile& file : files) {
         const ArchiveFile* packed = findFile(contents.description, file.alias);
         if (!packed) packed = findFile(contents.files, file.alias);

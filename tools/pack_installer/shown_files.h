@@ -16,6 +16,7 @@ struct ShownFile {
 // The texts and pictures of all pages to install with. It warns of those to remove with, which have none.
 std::vector<ShownFile> findShownFiles(DescriptionReader& reader);
 
-// Refuses pages that lack theirs: "I accept the licence" needs one. It warns of pictures that stay holes.
+// Refuses pages that lack theirs, since "I accept the licence" needs one, or the product that they install.
+// It warns of pictures that stay holes.
 void checkShownFiles(DescriptionReader& reader, const std::vector<ShownFile>& files,
                      const ArchiveContents& contents);
