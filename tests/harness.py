@@ -300,7 +300,7 @@ class InstallerWindowTest(InstallerTest, ScreenTest):
           <Installation><Uninstall><InstallLogFile>[DIR]/log</InstallLogFile>
             <InstallBackupFile>[DIR]/backup</InstallBackupFile></Uninstall></Installation>
           <DefValues>{values}</DefValues>
-          <FileSet Name="all">{sets}</FileSet>
+          <FileSet Name="all">{sets}<FN Dest="[DIR]" Condition="0">install.xml</FN></FileSet>
           {settings}<Dialogs>{dialogs}</Dialogs>
         </ZantorGroupInstallation>""")
         packed = self.folder / "packed"

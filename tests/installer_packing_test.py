@@ -108,7 +108,8 @@ class Packing(InstallerTest):
                                (f"<FN Alias='{'x' * 259}'>a.txt</FN>", "A name has more than 258 bytes: "),
                                ("<InstallationBinary Alias='A'>a.txt</InstallationBinary>", "Not an archive"),
                                ("<FN>a.txt</FN>", "The file a.txt is never installed: "),
-                               ("<FN OkIfMissing='1'>no</FN>", "The product installs nothing: "),
+                               ("<FN OkIfMissing='1'>no</FN></FileSet><Installation><Uninstall/></Installation><FileSet Name='b'>",
+                                "The product installs nothing: "),
                                ("</FileSet><FileSet><FN>a.txt</FN>", "A FileSet has no Name"),
                                ("<FN>a.txt</FM>", "doesn't match last opening tag (<FN>)")]:
             with self.subTest(message):

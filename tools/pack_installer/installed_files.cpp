@@ -36,9 +36,9 @@ void refuseOverwrittenFiles(const FileList& list, const ArchiveContents& content
 
 // What an installation may do beside bringing files.
 constexpr std::string_view steps[] = {
-    "Environment", "IniFiles",   "ModifyFiles", "Shortcuts",      "Firewall",          "OpenDocument",
-    "OpenURL",     "RunProgram", "CopyFile",    "RunProgramEx",   "Registry",          "RemoveFile",
-    "RemoveDir",   "CreateFile", "Uninstall",   "MtllibDownload", "ExternalUninstall", "InstallationCleanup"};
+    "Environment",  "IniFiles", "ModifyFiles",  "Shortcuts",      "Firewall",          "OpenDocument",
+    "OpenURL",      "CopyFile", "RunProgram",   "RemoveFile",     "RemoveDir",         "CreateFile",
+    "RunProgramEx", "Registry", "TerminateApp", "MtllibDownload", "ExternalUninstall", "InstallationCleanup"};
 
 void refuseIdleProduct(const PXML& description, const ArchiveContents& contents)
 {
