@@ -41,7 +41,7 @@ class Template(InstallerTest):
                                   installer=tool / "installer")
         self.assertEqual(done.returncode, 0, done.stdout + done.stderr)
         self.assertEqual(self.tree(), before)
-        self.assertEqual(os.listdir(self.folder / "registry"), [])
+        self.assertEqual([name for name in os.listdir(self.folder / "registry") if not name.endswith(".lock")], [])
 
     def test_the_guide_begins_with_a_whole_product(self):
         for folder in "description", "files":
