@@ -16,6 +16,24 @@
 // Earlier versions of the product, and older ones that it replaces: they are found before the dialogs start
 // and go before the new files come.
 
+namespace {
+
+// Empty when the step succeeds.
+template <typename Step>
+std::string failureOf(const Step& step)
+{
+    try {
+        step();
+        return {};
+    } catch (const EarlierProductStays&) {
+        throw;
+    } catch (const GenericError& error) {
+        return error.what();
+    }
+}
+
+} // namespace
+
 void EarlierProducts::findEarlierInstallations()
 {
     const int count = product_.system.countPublisherApplications();
@@ -27,9 +45,9 @@ void EarlierProducts::findEarlierInstallations()
         product_.description.setControlVariable(ControlVariable::cleanupLogFile, cleanupLog.c_str());
     PConsole::print(product_.settings.log, "Checking for previous and legacy installations for this product");
     detectLegacyApplications();
-    if (previousInstallationState_ == 0 && legacyCount_ == 0) return;
+    if (earlierVersion_ == EarlierVersion::none && legacyCount_ == 0) return;
     product_.description.setControlVariable(ControlVariable::shouldUninstall, "1");
-    if (previousInstallationState_ == 0) return;
+    if (earlierVersion_ == EarlierVersion::none) return;
     PConsole::print(product_.settings.log, "Initializing previous install's variable values from log");
     if (const auto error = initValuesFromLogWrapper(product_))
         PConsole::print(product_.settings.log, "ERROR: %s", error.toString().c_str());
@@ -40,21 +58,21 @@ void EarlierProducts::findEarlierLogs()
     detectPreviousInstallLogs();
     if (legacyCount_ > 0 || legacyLogCount_ > 0)
         product_.description.setControlVariable(ControlVariable::legacyInstallation, "1");
-    if (previousInstallationState_ != 0) {
-        const std::string state = std::to_string(previousInstallationState_);
-        product_.description.setControlVariable(ControlVariable::previousInstallation, state.c_str());
+    const bool hasEarlier = earlierVersion_ != EarlierVersion::none;
+    if (hasEarlier) {
+        const std::string number = std::to_string(static_cast<int>(earlierVersion_));
+        product_.description.setControlVariable(ControlVariable::previousInstallation, number.c_str());
     }
     // The defaults may have had a value for it.
-    if (previousInstallationState_ != 0 || legacyCount_ > 0)
+    if (hasEarlier || legacyCount_ > 0)
         product_.description.setControlVariable(ControlVariable::shouldUninstall, "1");
     detectExternalLegacyApplications();
 }
 
-int EarlierProducts::detectLegacyApplications()
+void EarlierProducts::detectLegacyApplications()
 {
-    if (legacyUninstalled_) return -1;
-    if (product_.isInstalled) return 0;
-    previousInstallationState_ = 0;
+    if (legacyUninstalled_ || product_.isInstalled) return;
+    earlierVersion_ = EarlierVersion::none;
     legacyCount_ = 0;
     for (const DescriptionElement& element : product_.description.aboutProduct()) {
         if (!element.is("LegacyApplication") || !*element.text() ||
@@ -64,17 +82,17 @@ int EarlierProducts::detectLegacyApplications()
         PConsole::print(product_.settings.log, "Found installed legacy app: \"%s\"", element.text());
     }
     std::string name;
-    if (product_.description.getProductFullname(name) != 0) return -1;
-    if (product_.system.isApplicationRegistered(name.c_str(), 0)) previousInstallationState_ = 1;
+    if (product_.description.getProductFullname(name) != 0) return;
+    if (product_.system.isApplicationRegistered(name.c_str(), 0))
+        earlierVersion_ = EarlierVersion::registered;
     if (legacyCount_ > 0) product_.description.setControlVariable(ControlVariable::legacyInstallation, "1");
-    if (previousInstallationState_ != 0)
+    if (earlierVersion_ != EarlierVersion::none)
         product_.description.setControlVariable(ControlVariable::previousInstallation, "1");
-    return previousInstallationState_;
 }
 
-bool EarlierProducts::detectPreviousInstallLogs()
+void EarlierProducts::detectPreviousInstallLogs()
 {
-    if (product_.isInstalled) return false;
+    if (product_.isInstalled) return;
     earlierProducts_.clear();
     const auto addLog = [&](const std::string& name, std::string path) {
         TUtils::editText(path, TUtils::cleanPath);
@@ -84,12 +102,12 @@ bool EarlierProducts::detectPreviousInstallLogs()
     };
     std::string name, path;
     product_.description.getProductFullname(name);
-    if (previousInstallationState_ != 1) {
+    if (earlierVersion_ != EarlierVersion::registered) {
         if (product_.description.getInstallLogFile(path) != 0) {
             PConsole::print(product_.settings.log,
                             "ERROR: Installation does not have specified uninstall log file!");
         } else if (addLog(name, path)) {
-            previousInstallationState_ = 2;
+            earlierVersion_ = EarlierVersion::logOnly;
             PConsole::print(product_.settings.log,
                             "WARNING: Previous installation log detected with no previous installation in "
                             "registry (%s)",
@@ -118,7 +136,6 @@ bool EarlierProducts::detectPreviousInstallLogs()
                         "WARNING: Count of legacy installation log files is more than detected from registry "
                         "(%d > %d)",
                         legacyLogCount_, legacyCount_);
-    return previousInstallationState_ == 2;
 }
 
 // The registered products that an ExternalLegacyApplication names.
@@ -143,13 +160,13 @@ std::vector<std::string> EarlierProducts::findExternalApplications(const Descrip
     return names;
 }
 
-int EarlierProducts::detectExternalLegacyApplications()
+void EarlierProducts::detectExternalLegacyApplications()
 {
     int count = 0, flags = 0;
     for (const DescriptionElement& element : product_.description.aboutProduct())
         if (element.is("ExternalLegacyApplication") && *element.text())
             count += static_cast<int>(findExternalApplications(element, flags).size());
-    if (count == 0) return 0;
+    if (count == 0) return;
     if (*product_.description.controlVariableName(ControlVariable::externalLegacyInstallation)) {
         product_.description.setControlVariable(ControlVariable::externalLegacyInstallation, "1");
         PConsole::print(product_.settings.log, "Found %d external legacy installations.", count);
@@ -159,7 +176,6 @@ int EarlierProducts::detectExternalLegacyApplications()
             "WARNING: External legacy installation variable is not specified and installations were "
             "found!");
     }
-    return count;
 }
 
 DlgConditionRef EarlierProducts::uninstallExternalLegacy(const DialogRecord& dialog, InstallerUI& ui)
@@ -184,101 +200,103 @@ DlgConditionRef EarlierProducts::uninstallExternalLegacy(const DialogRecord& dia
     return condition;
 }
 
-int EarlierProducts::uninstallPreviousAndLegacy(InstallerUI& ui)
+// What fails doesn't keep the others here. The first failure is told in the end.
+void EarlierProducts::uninstallPreviousAndLegacy(InstallerUI& ui)
 {
-    legacyUninstalled_ = true;
-    if (product_.isInstalled) return 0; // the old answer to whether it should is still there
-    std::string wish, own;
+    std::string wish, own, failure;
     product_.description.variables.getValue(
         product_.description.controlVariableName(ControlVariable::shouldUninstall), wish);
-    if (TUtils::parseInt(wish.c_str()) == 0) return 0;
+    // An uninstaller still has the old answer.
+    if (product_.isInstalled || TUtils::parseInt(wish.c_str()) == 0) {
+        legacyUninstalled_ = true;
+        return;
+    }
     if (product_.description.getProductFullname(own) != 0)
         throw InstallerError("ERROR: Could not obtain Application name");
-
-    int result = 0;
-    std::string failure;
-    const auto uninstallOne = [&](const std::string& name, const char* log) {
-        try {
-            if (uninstallIntegrated(&ui, name.c_str(), log, name == own) != 0) result = 1;
-        } catch (const GenericError& error) {
-            if (earlierProductStays_) throw;
-            if (failure.empty()) failure = error.what(); // the others go all the same
-            result = 1;
-        }
+    const auto attempt = [&](const auto& step) {
+        const std::string text = failureOf(step);
+        if (failure.empty()) failure = text;
     };
     for (const DescriptionElement& element : product_.description.aboutProduct()) {
         const char* name = element.text();
         if (!element.is("LegacyApplication") || !*name || !product_.description.holds(element) ||
             !product_.system.isApplicationRegistered(name, 0))
             continue;
-        uninstallOne(name, nullptr);
+        attempt([&] { uninstallRegisteredVersion(ui, name); });
         product_.system.unregisterApplication(name);
     }
-    std::string ownLog;
-    const bool isCutOff = product_.system.getApplicationInstallLog(own.c_str(), ownLog) &&
-                          !platform::examine(ownLog) &&
-                          hasUnfinishedLog(ownLog); // then it is gone, and the new one goes on there
-    if (isCutOff) product_.records.hasChangedEntry = true;
-    if (!isCutOff && product_.system.isApplicationRegistered(own.c_str(), 0)) uninstallOne(own, nullptr);
+    if (product_.system.isApplicationRegistered(own.c_str(), 0))
+        attempt([&] { uninstallRegisteredVersion(ui, own); });
+    if (earlierVersion_ == EarlierVersion::logOnly || legacyCount_ < legacyLogCount_)
+        for (const EarlierProduct& product : earlierProducts_)
+            attempt([&] { uninstallByLog(ui, product); });
+    legacyUninstalled_ = true;
+    if (failure.empty()) return;
+    product_.description.setControlVariable(ControlVariable::uninstallError, "1");
+    throw InstallerError("%s", failure.c_str());
+}
 
-    const bool hasMoreLogs = previousInstallationState_ == 2 || legacyCount_ < legacyLogCount_;
-    for (const EarlierProduct& product : earlierProducts_) {
-        if (!hasMoreLogs) break;
-        if (product.isManual) {
-            PConsole::print(product_.settings.log, "Manual uninstallation with label: %s",
-                            product.name.c_str());
-            if (runFiles(product_, &ui, product.source.c_str()) != 0) result = 1;
-        } else if (platform::examine(product.source)) {
-            PConsole::print(product_.settings.log,
-                            "WARNING: Uninstalling previous installation using fallback logic : %s (%s)",
-                            product.name.c_str(), product.source.c_str());
-            uninstallOne(product.name, product.source.c_str());
-        }
+void EarlierProducts::uninstallRegisteredVersion(InstallerUI& ui, const std::string& name)
+{
+    std::string own, log;
+    const bool isThisProduct = product_.description.getProductFullname(own) == 0 && own == name;
+    if (!product_.system.getApplicationInstallLog(name.c_str(), log))
+        throw InstallerError("ERROR: Obtaining actionlog filename for \"%s\"", name.c_str());
+    if (isThisProduct && !platform::examine(log) && hasUnfinishedLog(log))
+        product_.records.hasChangedEntry = true; // it is gone, and the new one goes on there
+    else
+        uninstallIntegrated(ui, name, log, isThisProduct);
+}
+
+void EarlierProducts::uninstallByLog(InstallerUI& ui, const EarlierProduct& product)
+{
+    if (product.isManual) {
+        PConsole::print(product_.settings.log, "Manual uninstallation with label: %s", product.name.c_str());
+        if (runFiles(product_, &ui, product.source.c_str()) != 0)
+            throw InstallerError("%s could not be removed completely.", product.name.c_str());
+    } else if (platform::examine(product.source)) {
+        PConsole::print(product_.settings.log,
+                        "WARNING: Uninstalling previous installation using fallback logic : %s (%s)",
+                        product.name.c_str(), product.source.c_str());
+        std::string own;
+        product_.description.getProductFullname(own);
+        uninstallIntegrated(ui, product.name, product.source, product.name == own);
     }
-    if (result != 0) product_.description.setControlVariable(ControlVariable::uninstallError, "1");
-    if (!failure.empty()) throw InstallerError("%s", failure.c_str());
-    return result;
 }
 
 int EarlierProducts::uninstallPrevious(InstallerUI& ui)
 {
-    int result = 0;
     try {
-        result = uninstallPreviousAndLegacy(ui);
+        uninstallPreviousAndLegacy(ui);
+        return 0;
     } catch (const GenericError& error) {
         PConsole::print(product_.settings.log, "%s", error.what());
         ui.appendLogText(error.what(), true);
         product_.settings.report->add(error.what());
-        result = 1;
+        product_.description.setControlVariable(ControlVariable::uninstallError, "1");
+        return 1;
     }
-    if (result != 0) product_.description.setControlVariable(ControlVariable::uninstallError, "1");
-    return result;
 }
 
-// A backup that failed stops the installation before anything is lost. Other failures don't: what is left of
-// an earlier product may be its entry in the registry alone.
 bool EarlierProducts::makeRoom(InstallerUI& ui)
 {
     SavedProduct::removeRemains();
-    std::string failure = "The installed version could not be saved and stays as it is.";
+    const auto attempt = [&](const auto& step) {
+        const std::string failure = failureOf(step);
+        if (!failure.empty()) PConsole::print(product_.settings.log, "%s", failure.c_str());
+    };
     try {
-        if (!legacyUninstalled_) uninstallPreviousAndLegacy(ui);
-    } catch (const GenericError& error) {
-        failure = error.what();
+        if (!legacyUninstalled_) attempt([&] { uninstallPreviousAndLegacy(ui); });
+        if (savedProducts_.empty()) attempt([&] { saveReplacedProduct(ui); });
+        return true;
+    } catch (const EarlierProductStays& error) {
+        if (isEarlierProductMissing_) restoreSavedProducts(&ui); // others that had gone before
         PConsole::print(product_.settings.log, "%s", error.what());
+        product_.settings.report->add(error.what());
+        ui.appendLogText(error.what(), true);
+        ui.setStatusText("There were errors during the installation.");
+        product_.description.setControlVariable(ControlVariable::installError, "1");
+        product_.failed = true;
+        return false;
     }
-    try {
-        if (!earlierProductStays_ && savedProducts_.empty()) saveReplacedProduct(ui);
-    } catch (const GenericError& error) {
-        failure = error.what();
-        PConsole::print(product_.settings.log, "%s", error.what());
-    }
-    if (!earlierProductStays_) return true;
-    if (isEarlierProductMissing_) restoreSavedProducts(&ui); // others that had gone before
-    product_.settings.report->add(failure.c_str());
-    ui.appendLogText(failure.c_str(), true);
-    ui.setStatusText("There were errors during the installation.");
-    product_.description.setControlVariable(ControlVariable::installError, "1");
-    product_.failed = true;
-    return false;
 }

@@ -3,8 +3,17 @@
 #include "installer/product/product.h"
 #include "installer/records/saved_product.h"
 #include "installer/system/dialog_condition.h"
+#include "installer/system/errors.h"
 
 struct DialogRecord;
+
+enum class EarlierVersion { none, registered, logOnly }; // descriptions test its number
+
+// Nothing may be installed while it is there. Other failures don't stop an installation: what is left of an
+// earlier product may be its entry in the registry alone.
+struct EarlierProductStays : InstallerError {
+    explicit EarlierProductStays(const std::string& reason) : InstallerError("%s", reason.c_str()) {}
+};
 
 // Earlier versions of a product, and older ones that it replaces. They are found before the dialogs start, go
 // before the new files come, and return if the new product fails.
@@ -15,7 +24,7 @@ class EarlierProducts
 
     void findEarlierInstallations(); // before the defaults are read, which may keep their values
     void findEarlierLogs();          // afterwards: their places are known then
-    int state() const { return previousInstallationState_; }
+    EarlierVersion earlierVersion() const { return earlierVersion_; }
 
     int uninstallPrevious(InstallerUI& ui);
     DlgConditionRef uninstallExternalLegacy(const DialogRecord& dialog, InstallerUI& ui);
@@ -28,14 +37,23 @@ class EarlierProducts
     void removeSavedProducts();
 
   private:
-    int detectLegacyApplications();
-    bool detectPreviousInstallLogs();
-    int detectExternalLegacyApplications();
+    struct EarlierProduct {
+        std::string name;
+        std::string source;    // its action log
+        bool isManual = false; // the source is a RunFiles tag
+    };
+
+    void detectLegacyApplications();
+    void detectPreviousInstallLogs();
+    void detectExternalLegacyApplications();
     std::vector<std::string> findExternalApplications(const DescriptionElement& element, int& flags);
-    int uninstallPreviousAndLegacy(InstallerUI& ui); // throws GenericError
-    int uninstallIntegrated(InstallerUI* ui, const char* name, const char* logPath, bool isThisProduct);
-    int integratedUninstall(Product& other, InstallerUI& ui, const char* name, const char* logPath,
-                            bool isThisProduct);
+
+    // These throw a GenericError when something of the product stays.
+    void uninstallPreviousAndLegacy(InstallerUI& ui);
+    void uninstallRegisteredVersion(InstallerUI& ui, const std::string& name);
+    void uninstallByLog(InstallerUI& ui, const EarlierProduct& product);
+    void uninstallIntegrated(InstallerUI& ui, const std::string& name, const std::string& log,
+                             bool isThisProduct);
     void readOtherProduct(Product& other, const char* name, const std::string& log);
     void saveOtherProduct(Product& other, InstallerUI& ui, const char* name, const std::string& log);
     static bool backupPreviousInstallation(Product& other, InstallerUI& ui, const std::string& logPath,
@@ -46,17 +64,11 @@ class EarlierProducts
     bool unpackBackup(InstallerUI* ui, const SavedProduct& saved);
 
     Product& product_;
-    struct EarlierProduct {
-        std::string name;
-        std::string source;    // its action log
-        bool isManual = false; // the source is a RunFiles tag
-    };
-    int previousInstallationState_ = 0; // 1: registered, 2: only its action log is there
-    int legacyCount_ = 0;               // registered ones
+    EarlierVersion earlierVersion_ = EarlierVersion::none;
+    int legacyCount_ = 0; // registered ones
     int legacyLogCount_ = 0;
     std::vector<EarlierProduct> earlierProducts_; // by what they left, not by the registry
     bool legacyUninstalled_ = false;              // or found not to be wanted
-    bool earlierProductStays_ = false;            // it could not be saved
     std::vector<SavedProduct> savedProducts_;
     bool isEarlierProductMissing_ = false; // uninstalled, and nothing has taken its place
 };

@@ -109,7 +109,7 @@ class Installer : public InstallExchangeInfo, public PredefinedVariablesCallback
     {
         return about().getAbortMessage(state, skip);
     }
-    int getPreviousInstallationState() override { return own_.earlier.state(); }
+    int getPreviousInstallationState() override { return static_cast<int>(own_.earlier.earlierVersion()); }
     bool isUninstallMode() override { return product().uninstalls; }
     TUtils::ErrorCode GetAliasData(const char* alias, FileBytes& data) override
     {

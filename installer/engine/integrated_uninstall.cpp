@@ -27,42 +27,29 @@ struct TemporaryFile {
 
 } // namespace
 
-int EarlierProducts::uninstallIntegrated(InstallerUI* ui, const char* name, const char* logPath,
-                                         bool isThisProduct)
+void EarlierProducts::uninstallIntegrated(InstallerUI& ui, const std::string& name, const std::string& log,
+                                          bool isThisProduct)
 {
-    if (!ui || !name) return -1;
+    PConsole::print(product_.settings.log, "Uninstalling \"%s\"", name.c_str());
+    TemporaryFile copy; // the original goes with its product
+    if (temporaryFileName(copy.path) != 0)
+        throw InstallerError("ERROR: Unable to obtain temporary file for uninstall log of %s", name.c_str());
+    if (copyWhole(log, copy.path))
+        throw InstallerError("ERROR: Unable to copy temporary log file for uninstallation of %s",
+                             name.c_str());
     Product other(product_.settings);
-    return integratedUninstall(other, *ui, name, logPath, isThisProduct);
-}
-
-int EarlierProducts::integratedUninstall(Product& other, InstallerUI& ui, const char* name,
-                                         const char* logPath, bool isThisProduct)
-{
-    PConsole::print(product_.settings.log, "Uninstalling \"%s\"", name);
-    std::string path;
-    if (logPath) {
-        path = logPath;
-        PConsole::print(product_.settings.log,
-                        "WARNING: Running integrated uninstallation with custom install log file: \"%s\"",
-                        logPath);
-    } else if (!product_.system.getApplicationInstallLog(name, path)) {
-        throw InstallerError("ERROR: Obtaining actionlog filename for \"%s\"", name);
-    }
-    TemporaryFile log; // the original goes with its product
-    if (temporaryFileName(log.path) != 0)
-        throw InstallerError("ERROR: Unable to obtain temporary file for uninstall log of %s", name);
-    if (copyWhole(path, log.path))
-        throw InstallerError("ERROR: Unable to copy temporary log file for uninstallation of %s", name);
-    readOtherProduct(other, name, log.path);
+    readOtherProduct(other, name.c_str(), copy.path);
 
     const bool isSaved = product_.savesEarlier;
     if (isSaved)
-        saveOtherProduct(other, ui, name, path);
+        saveOtherProduct(other, ui, name.c_str(), log);
     else
-        PConsole::print(product_.settings.log, "Skipping creation of uninstall backup file for \"%s\"", name);
+        PConsole::print(product_.settings.log, "Skipping creation of uninstall backup file for \"%s\"",
+                        name.c_str());
     if (isThisProduct) product_.records.hasChangedEntry = true;
     isEarlierProductMissing_ = isEarlierProductMissing_ || isSaved;
-    return uninstall(other, ui, isSaved);
+    if (uninstall(other, ui, isSaved) != 0)
+        throw InstallerError("%s could not be removed completely.", name.c_str());
 }
 
 void EarlierProducts::readOtherProduct(Product& other, const char* name, const std::string& log)
@@ -84,10 +71,9 @@ void EarlierProducts::saveOtherProduct(Product& other, InstallerUI& ui, const ch
     PConsole::print(product_.settings.log, "ERROR: Failed to create uninstall backup of files");
     saved.removeFiles();
     savedProducts_.pop_back();
-    earlierProductStays_ = true;
-    throw InstallerError("ERROR: %s could not be saved, so it stays as it is. To replace it without "
-                         "a way back, use -backup=0.",
-                         name);
+    throw EarlierProductStays("ERROR: " + std::string(name) +
+                              " could not be saved, so it stays as it is. To replace "
+                              "it without a way back, use -backup=0.");
 }
 
 // Where the new files are put over the old ones, going back removes both.
