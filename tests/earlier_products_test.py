@@ -4,6 +4,7 @@ import os
 import re
 import signal
 import subprocess
+import unittest
 
 from harness import main
 from product import ProductTest, removed, success
@@ -160,6 +161,32 @@ class EarlierProducts(ProductTest):
           <IniFiles><Add FileName='{self.target}/none/x.ini' Section='S' Key='K'>1</Add></IniFiles>""")
         self.assertNotEqual(self.install(packed).returncode, 0)
         self.assertEqual((self.registry(), script.read_text()), before)
+    @unittest.skipUnless(os.geteuid() == 0, "only root gives files away")
+    def test_root_does_nothing_that_the_files_of_others_say(self):
+        nobody = 65534
+        victim = self.target / "victim"
+        victim.write_text("")
+        self.place.mkdir(parents=True)
+        planted = {"install.log": f"{self.place}/install.xml\n\nFILE\tCREATE\t{victim}\n", "install.xml": "<ZantorGroupInstallation/>"}
+        for name, text in planted.items():
+            (self.place / name).write_text(text)
+            os.chown(self.place / name, nobody, nobody)
+        packed = self.pack("", {}, after="<RegisterApplication Special='AutoNext'/>",
+                           changes="<InstallerControlVariables><ShouldUninstall>SHOULD</ShouldUninstall></InstallerControlVariables>")
+        self.assertEqual(self.install(packed).stdout, success)
+        self.assertTrue(victim.exists())
+        self.assertEqual((self.place / "old-install.log").read_text(), planted["install.log"])
+        self.assertEqual([(self.place / name).stat().st_uid for name in planted], [0, 0])
+
+        for name in ("install.log", "install.xml", "install.backup"):
+            os.chown(self.place / name, nobody, nobody)
+            before = self.state()
+            for done in (self.install(packed), self.run_installer("-auto", f"-uninstall={self.place}/install.log", "-uninstallApp=P")):
+                self.assertNotEqual(done.returncode, 0)
+                self.assertIn(f"{self.place}/{name} belongs to nobody", done.stdout + done.stderr)
+                self.assertEqual(self.state(), before)
+            os.chown(self.place / name, 0, 0)
+        self.assertEqual(self.uninstall(), removed)
 
     def test_products_of_others_go_first(self):
         old = self.pack("<FN Dest='[DIR]'>old</FN>", {"old": "1"}, name="Old P",

@@ -1,5 +1,6 @@
 #include "utility/file_stream.h"
 
+#include "platform/own_file.h"
 #include "utility/error_text.h"
 
 #include <cerrno>
@@ -37,6 +38,7 @@ ErrorCode PFileStream::OpenAs(const char* location, platform::open_mode mode, st
 {
     if (name_.empty()) return ErrorCode::make(location, -1, "Empty file name");
     writesThrough_ = flags & writeThrough;
+    if (flags & own) return TUtils::systemFailure(location, platform::open_own_file(file_, name_, mode));
     const auto hint = flags & sequential ? platform::access_hint::sequential : platform::access_hint::none;
     return TUtils::systemFailure(location, file_.open(name_, mode, hint));
 }

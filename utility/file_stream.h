@@ -17,7 +17,8 @@ class PFileStream : public PStream
         createAlways = 3,
         sequential = 0x04,
         writeThrough = 0x08,
-        createNew = 0x10 // fails for an old file, whatever else is said
+        createNew = 0x10, // fails for an old file, whatever else is said
+        own = 0x20        // refuses what others than root can have written, see platform/own_file.h
     };
 
     ~PFileStream() override = default;

@@ -5,6 +5,7 @@
 #include "installer/product/installed_product.h"
 #include "installer/product/installer_ui.h"
 #include "installer/product/run_files.h"
+#include "installer/records/own_records.h"
 #include "installer/system/dialog_condition.h"
 #include "installer/system/errors.h"
 #include "platform/file.h"
@@ -67,6 +68,7 @@ void EarlierProducts::findEarlierLogs()
     if (hasEarlier || legacyCount_ > 0)
         product_.description.setControlVariable(ControlVariable::shouldUninstall, "1");
     detectExternalLegacyApplications();
+    refuseRecordsOfOthers();
 }
 
 void EarlierProducts::detectLegacyApplications()
@@ -96,7 +98,7 @@ void EarlierProducts::detectPreviousInstallLogs()
     earlierProducts_.clear();
     const auto addLog = [&](const std::string& name, std::string path) {
         TUtils::editText(path, TUtils::cleanPath);
-        if (!platform::examine(path)) return false;
+        if (!isOwnRecord(path)) return false;
         earlierProducts_.push_back({name, path});
         return true;
     };
@@ -200,6 +202,33 @@ DlgConditionRef EarlierProducts::uninstallExternalLegacy(const DialogRecord& dia
     return condition;
 }
 
+// The older products that this one replaces, and its own earlier version.
+std::vector<std::string> EarlierProducts::registeredVersions()
+{
+    std::vector<std::string> names;
+    for (const DescriptionElement& element : product_.description.aboutProduct())
+        if (element.is("LegacyApplication") && product_.description.holds(element))
+            names.emplace_back(element.text());
+    std::string own;
+    if (product_.description.getProductFullname(own) == 0) names.push_back(own);
+    std::erase_if(names, [&](const std::string& name) {
+        return !product_.system.isApplicationRegistered(name.c_str(), 0);
+    });
+    return names;
+}
+
+// The registry may name a log that its folder's owner has exchanged since.
+void EarlierProducts::refuseRecordsOfOthers()
+{
+    if (product_.isInstalled) return;
+    for (const std::string& name : registeredVersions()) {
+        std::string log;
+        if (!product_.system.getApplicationInstallLog(name.c_str(), log)) continue;
+        const std::string objection = objectionToRecords(log);
+        if (!objection.empty()) throw EarlierProductStays(name + " can't be replaced: " + objection);
+    }
+}
+
 // What fails doesn't keep the others here. The first failure is told in the end.
 void EarlierProducts::uninstallPreviousAndLegacy(InstallerUI& ui)
 {
@@ -217,16 +246,11 @@ void EarlierProducts::uninstallPreviousAndLegacy(InstallerUI& ui)
         const std::string text = failureOf(step);
         if (failure.empty()) failure = text;
     };
-    for (const DescriptionElement& element : product_.description.aboutProduct()) {
-        const char* name = element.text();
-        if (!element.is("LegacyApplication") || !*name || !product_.description.holds(element) ||
-            !product_.system.isApplicationRegistered(name, 0))
-            continue;
+    refuseRecordsOfOthers();
+    for (const std::string& name : registeredVersions()) {
         attempt([&] { uninstallRegisteredVersion(ui, name); });
-        product_.system.unregisterApplication(name);
+        if (name != own) product_.system.unregisterApplication(name.c_str());
     }
-    if (product_.system.isApplicationRegistered(own.c_str(), 0))
-        attempt([&] { uninstallRegisteredVersion(ui, own); });
     if (earlierVersion_ == EarlierVersion::logOnly || legacyCount_ < legacyLogCount_)
         for (const EarlierProduct& product : earlierProducts_)
             attempt([&] { uninstallByLog(ui, product); });
@@ -286,6 +310,7 @@ bool EarlierProducts::makeRoom(InstallerUI& ui)
         if (!failure.empty()) PConsole::print(product_.settings.log, "%s", failure.c_str());
     };
     try {
+        refuseRecordsOfOthers();
         if (!legacyUninstalled_) attempt([&] { uninstallPreviousAndLegacy(ui); });
         if (savedProducts_.empty()) attempt([&] { saveReplacedProduct(ui); });
         return true;

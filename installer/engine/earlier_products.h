@@ -48,6 +48,9 @@ class EarlierProducts
     void detectExternalLegacyApplications();
     std::vector<std::string> findExternalApplications(const DescriptionElement& element, int& flags);
 
+    std::vector<std::string> registeredVersions();
+    void refuseRecordsOfOthers(); // throws EarlierProductStays
+
     // These throw a GenericError when something of the product stays.
     void uninstallPreviousAndLegacy(InstallerUI& ui);
     void uninstallRegisteredVersion(InstallerUI& ui, const std::string& name);

@@ -1,8 +1,10 @@
 #include "installer/description/description_element.h"
 #include "installer/engine/earlier_products.h"
+#include "installer/payload/installer_files.h"
 #include "installer/product/installed_product.h"
 #include "installer/product/open_product.h"
 #include "installer/product/uninstall.h"
+#include "installer/records/own_records.h"
 #include "installer/system/errors.h"
 #include "installer/system/file_copy.h"
 #include "utility/same_text.h"
@@ -34,7 +36,9 @@ void EarlierProducts::uninstallIntegrated(InstallerUI& ui, const std::string& na
     TemporaryFile copy; // the original goes with its product
     if (temporaryFileName(copy.path) != 0)
         throw InstallerError("ERROR: Unable to obtain temporary file for uninstall log of %s", name.c_str());
-    if (copyWhole(log, copy.path))
+    FileBytes lines;
+    if (InstallerFileUtils::readFileBuf(log.c_str(), lines, PFileStream::own) ||
+        writeRecord(copy.path, lines.view()) != 0)
         throw InstallerError("ERROR: Unable to copy temporary log file for uninstallation of %s",
                              name.c_str());
     Product other(product_.settings);

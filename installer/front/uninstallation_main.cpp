@@ -1,5 +1,6 @@
 #include "installer/front/run_context.h"
 #include "installer/front/uninstaller_copies.h"
+#include "installer/records/own_records.h"
 #include "platform/environment.h"
 #include "platform/file.h"
 #include "platform/named_event.h"
@@ -80,22 +81,25 @@ int startCopy(RunContext& run, std::vector<std::string> words, const std::string
 }
 
 // A disk that is full has no room for a copy. Then the file itself has to do.
-std::string copyOrItself(const std::string& path, const char* extension)
+std::string copyOrItself(const std::string& path, const char* extension, std::uint32_t flags = 0)
 {
-    const CharString copy = copyForUninstaller(path.c_str(), extension);
+    const CharString copy = copyForUninstaller(path.c_str(), extension, flags);
     return copy.isNull() ? path : std::string(copy.view());
 }
 
 ErrorCode startUninstaller(RunContext& run)
 {
     const std::string log = platform::absolute_path(run.arguments.log->view());
+    const std::string objection = objectionToRecords(log);
+    if (!objection.empty()) return ErrorCode::make(here, -6, "Nothing was removed. %s", objection.c_str());
     if (!platform::examine(log) || !platform::examine(TUtils::getTempPath()))
         return ErrorCode::make(here, -2, "Unable to copy uninstaller log file (%s -> %s).", log.c_str(),
                                TUtils::getTempPath());
     char program[1560];
     if (!TUtils::getModuleFileName(program, sizeof program))
         return ErrorCode::make(here, -3, "Unable to obtain module file name!");
-    const std::string logCopy = copyOrItself(log, ".log"), programCopy = copyOrItself(program, ".dll");
+    const std::string logCopy = copyOrItself(log, ".log", PFileStream::own),
+                      programCopy = copyOrItself(program, ".dll");
     if (programCopy != program) platform::make_executable(programCopy);
     const auto words = wordsForCopy(run.arguments, programCopy.c_str(), logCopy.c_str());
     PConsole::print(&run.log, "Calling uninstaller process. Command line: %s", commandLine(words).c_str());

@@ -17,10 +17,10 @@ std::string copyPrefix()
     return platform::absolute_path(TUtils::getTempPath() + std::string("tavrouninst_"));
 }
 
-bool copy(const char* source, const char* target)
+bool copy(const char* source, const char* target, std::uint32_t flags)
 {
     PFileStream in, out;
-    if (in.OpenFile(source, PFileStream::readAccess, PFileStream::sequential)) return false;
+    if (in.OpenFile(source, PFileStream::readAccess, PFileStream::sequential | flags)) return false;
     if (out.OpenFile(target, PFileStream::writeAccess, PFileStream::openExisting)) return false;
     std::int64_t read = 0, written = 0;
     return !TUtils::copyStream(out, in, in.GetSize(), &read, &written) && !out.Close();
@@ -28,10 +28,10 @@ bool copy(const char* source, const char* target)
 
 } // namespace
 
-CharString copyForUninstaller(const char* source, const char* extension)
+CharString copyForUninstaller(const char* source, const char* extension, std::uint32_t flags)
 {
     const CharString name = TUtils::randomName(copyPrefix().c_str(), extension);
-    if (name.isNull() || copy(source, name.c_str())) return name;
+    if (name.isNull() || copy(source, name.c_str(), flags)) return name;
     platform::remove_file(name.view());
     return {};
 }

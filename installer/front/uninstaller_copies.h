@@ -6,7 +6,7 @@
 // An uninstaller removes the program and the action log that it was started with. So it works from copies of
 // both in the temporary folder.
 
-// Makes a copy that only its user may read. A null name is a failure.
-TUtils::CharString copyForUninstaller(const char* source, const char* extension);
+// Makes a copy that only its user may read. A null name is a failure. The flags are those of PFileStream.
+TUtils::CharString copyForUninstaller(const char* source, const char* extension, std::uint32_t flags = 0);
 // Removes a copy; any other file stays.
 void removeUninstallerCopy(const char* path);

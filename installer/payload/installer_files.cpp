@@ -50,12 +50,12 @@ namespace InstallerFileUtils {
 
 using TUtils::ErrorCode;
 
-ErrorCode readFileBuf(const char* path, FileBytes& file)
+ErrorCode readFileBuf(const char* path, FileBytes& file, std::uint32_t flags)
 {
     constexpr const char* here = "InstallerFileUtils::readFileBuf";
     if (view(path).empty()) return ErrorCode::make(here, -1, "Invalid input arguments - empty file name!");
     PFileStream stream;
-    if (auto error = stream.OpenFile(path, PFileStream::readAccess, PFileStream::openExisting)) return error;
+    if (auto error = stream.OpenFile(path, PFileStream::readAccess, flags)) return error;
     const std::int64_t size = stream.GetSize();
     FileBytes content;
     if (size < 0 || !content.allocate(size)) {

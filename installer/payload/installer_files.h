@@ -11,7 +11,8 @@ class PStream;
 // are refused wherever something is deleted.
 namespace InstallerFileUtils {
 
-TUtils::ErrorCode readFileBuf(const char* path, FileBytes& file);
+// The flags are those of PFileStream.
+TUtils::ErrorCode readFileBuf(const char* path, FileBytes& file, std::uint32_t flags = 0);
 // All n bytes, or a failure.
 TUtils::ErrorCode readStream(PStream& stream, std::int64_t n, void* buffer);
 

@@ -1,9 +1,9 @@
 #include "installer/product/action_log_variables.h"
 
 #include "installer/payload/installer_files.h"
+#include "installer/records/own_records.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/errors.h"
-#include "platform/staged_file.h"
 
 namespace {
 
@@ -50,7 +50,7 @@ void rewriteActionLogVariables(Product& product)
         throw InstallerError("ERROR: Obtaining install actionlog filename");
     const ChangeLock lock; // a product that goes may leave something to this one
     FileBytes file;
-    if (InstallerFileUtils::readFileBuf(path.c_str(), file))
+    if (InstallerFileUtils::readFileBuf(path.c_str(), file, PFileStream::own))
         throw InstallerError("ERROR: Opening action file (%s)", path.c_str());
 
     std::string text;
@@ -70,10 +70,5 @@ void rewriteActionLogVariables(Product& product)
     }
     if (!found) throw InstallerError("ERROR: No variables in action file");
 
-    platform::staged_file log;
-    int error = log.open(path, true);
-    if (error == 0) error = log.write(text.data(), static_cast<std::int64_t>(text.size()));
-    if (error == 0) error = log.commit(true);
-    if (error != 0)
-        throw InstallerError("ERROR: Creating temp file for new log (%s)", log.temporary_path().c_str());
+    if (writeRecord(path, text) != 0) throw InstallerError("ERROR: Writing the new log (%s)", path.c_str());
 }

@@ -2,6 +2,7 @@
 #include "installer/payload/parallel_steps.h"
 #include "installer/product/cleanup.h"
 #include "installer/product/installation_run.h"
+#include "installer/records/own_records.h"
 #include "installer/system/file_copy.h"
 #include "platform/path.h"
 #include "platform/replace_file.h"
@@ -230,12 +231,13 @@ void InstallationRun::unpack(File& file) const
     file.existed = platform::examine(file.path).has_value();
     file.error = readContent(file, content, expanded, text);
     if (file.error) return;
-    file.differs = !file.existed || !holds(file.path.c_str(), text);
+    const bool isDescription = file.path == descriptionPath_;
+    file.differs =
+        !file.existed || !holds(file.path.c_str(), text) || (isDescription && !isOwnRecord(file.path));
     if (!file.differs) return;
     if (file.existed || olderRecords_.contains(file.path)) file.content = sumOf(text);
     file.replacement = std::make_unique<platform::staged_file>();
     // Root acts on the description when the product goes. So it is root's, in a caller's home, too.
-    const bool isDescription = file.path == descriptionPath_;
     int error = file.replacement->open(file.path, isDescription);
     if (error == 0 && isDescription) error = platform::set_mode(file.replacement->temporary_path(), 0644);
     if (error == 0) error = file.replacement->write(text.data(), static_cast<std::int64_t>(text.size()));

@@ -1,6 +1,7 @@
 #include "installer/payload/installer_files.h"
 #include "installer/product/action_log_variables.h"
 #include "installer/product/installation_run.h"
+#include "installer/records/own_records.h"
 #include "installer/system/file_copy.h"
 #include "platform/path.h"
 #include "platform/replace_file.h"
@@ -21,12 +22,14 @@ ErrorCode failure(int error, const std::string& path)
     return ErrorCode::make(here, error, "%s: %s", path.c_str(), TUtils::getCrtErrorText(error).c_str());
 }
 
-ErrorCode openBeside(platform::staged_file& file, const std::string& path)
+// Of somebody's own file that has a record's name.
+std::string nameAside(const std::string& path)
 {
-    const std::size_t name = path.find_last_of("/\\");
-    int error = name == path.npos ? 0 : platform::make_directories(path.substr(0, name));
-    if (error == 0) error = file.open(path, true); // it names or holds other people's files
-    return failure(error, path);
+    std::string aside = path;
+    do
+        aside.insert(aside.find_last_of("/\\") + 1, "old-");
+    while (platform::examine(aside) || platform::is_link(aside));
+    return aside;
 }
 
 } // namespace
@@ -222,6 +225,21 @@ void InstallationRun::publish()
     platform::remove_file(backupPath_);
 }
 
+ErrorCode InstallationRun::openBeside(platform::staged_file& file, const std::string& path)
+{
+    const std::size_t name = path.find_last_of("/\\");
+    int error = name == path.npos ? 0 : platform::make_directories(path.substr(0, name));
+    if (error == 0 && platform::is_link(path))
+        error = platform::remove_file(path); // no uninstaller follows it
+    if (const auto old = platform::examine(path); error == 0 && old && old->regular && !isOwnRecord(path)) {
+        const std::string aside = nameAside(path);
+        error = platform::rename_file(path, aside);
+        report("Rename " + path + " to " + aside, 0);
+    }
+    if (error == 0) error = file.open(path, true); // it names or holds other people's files
+    return failure(error, path);
+}
+
 // Both are written before either replaces the one of an earlier installation.
 ErrorCode InstallationRun::publishRecords()
 {
@@ -237,7 +255,7 @@ ErrorCode InstallationRun::publishRecords()
         return failure(error, path);
     if (!finalBackupPath_.empty()) {
         if (auto error = openBeside(backup, finalBackupPath_)) return error;
-        if (auto error = copyInto(backup, backupPath_)) return error;
+        if (auto error = copyInto(backup, backupPath_, PFileStream::own)) return error;
         if (const int error = backup.commit(true)) return failure(error, finalBackupPath_);
     }
     return failure(log.commit(true), path);

@@ -1,6 +1,7 @@
 #include "installer/product/installed_product.h"
 
 #include "installer/product/initial_values.h"
+#include "installer/records/own_records.h"
 #include "installer/system/errors.h"
 #include "installer/system/uninstall_entries.h"
 #include "utility/files.h"
@@ -90,7 +91,7 @@ void initUninstallFromLog(Product& product, PConsole* console)
         throw InstallerError("ERROR: Unable to read installation file %s (error: %s)!", path.c_str(),
                              "it is missing");
     step("Parsing installation file");
-    if (const auto error = product.description.tree.ParseFileStrict(path.c_str(), 127))
+    if (const auto error = parseOwnXml(product.description.tree, path.c_str(), 127))
         throw InstallerError("ERROR: Error parsing installation file: %s", error.toString().c_str());
     step("Getting product description");
     if (product.description.readProductDescription() != 0)

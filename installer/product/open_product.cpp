@@ -1,6 +1,7 @@
 #include "installer/product/open_product.h"
 
 #include "installer/product/installed_product.h"
+#include "installer/records/own_records.h"
 #include "utility/buffer_stream.h"
 
 #include <climits>
@@ -27,7 +28,7 @@ ErrorCode unpackAndParseXML(Product& product)
     if (product.description.tree.count() > 0) return {};
     if (product.isInstalled) {
         PConsole::print(product.settings.log, "Parsing installation file");
-        if (auto error = product.description.tree.ParseFileStrict(product.log.descriptionPath.c_str(), 0))
+        if (auto error = parseOwnXml(product.description.tree, product.log.descriptionPath.c_str(), 0))
             return ErrorCode::wrap(std::move(error), here, -1, "Failed parsing the installation file!");
         return {};
     }

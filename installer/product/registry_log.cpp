@@ -2,7 +2,7 @@
 
 #include "installer/payload/installer_files.h"
 #include "installer/records/logged_settings.h"
-#include "platform/replace_file.h"
+#include "installer/records/own_records.h"
 
 #include <cerrno>
 
@@ -41,13 +41,14 @@ int RegistryLog::commit(platform::registry_transaction& transaction)
         return error;
     }
     FileBytes old;
-    if (lines_.empty() || InstallerFileUtils::readFileBuf(path_.c_str(), old)) return transaction.commit();
+    if (lines_.empty() || InstallerFileUtils::readFileBuf(path_.c_str(), old, PFileStream::own))
+        return transaction.commit();
     std::string text(old.view());
     for (const std::string& line : lines_)
         text += line + "\r\n";
-    int error = platform::replace_file(path_, text);
+    int error = writeRecord(path_, text);
     if (error != 0) return error;
     error = transaction.commit();
-    if (error != 0) platform::replace_file(path_, old.view());
+    if (error != 0) writeRecord(path_, old.view());
     return error;
 }

@@ -325,9 +325,10 @@ bool UninstallationRun::isOfOtherProduct(const char* path) const
         const auto own = platform::examine(actions_.backupPath.view());
         return !own || file->identity != own->identity;
     }
-    ParsedActionLog log;
-    return !readActionLog(path, log) && log.lineCount > 0 &&
-           log.descriptionPath.view() != actions_.descriptionPath.view() &&
+    FileBytes text;
+    if (InstallerFileUtils::readFileBuf(path, text)) return false;
+    const ParsedActionLog log = parseActionLog(text.view());
+    return log.lineCount > 0 && log.descriptionPath.view() != actions_.descriptionPath.view() &&
            TUtils::isAbsolutePath(log.descriptionPath.c_str()) &&
            platform::examine(log.descriptionPath.view());
 }

@@ -1,9 +1,7 @@
 #include "installer/records/installed_log.h"
 
 #include "installer/payload/installer_files.h"
-#include "platform/file_access.h"
-#include "platform/staged_file.h"
-#include "platform/system.h"
+#include "installer/records/own_records.h"
 
 #include <algorithm>
 
@@ -14,12 +12,10 @@ bool lockInstalledLog(const std::string& path, platform::file& lock)
 
 std::optional<InstalledLog> InstalledLog::open(const std::string& path)
 {
-    const auto access = platform::examine_access(path);
-    const bool isTrusted = access && (access->owner == 0 || !platform::is_administrator());
     platform::file lock;
     FileBytes file;
-    if (!isTrusted || platform::is_link(path) || !lockInstalledLog(path, lock) ||
-        InstallerFileUtils::readFileBuf(path.c_str(), file))
+    if (!isOwnRecord(path) || !lockInstalledLog(path, lock) ||
+        InstallerFileUtils::readFileBuf(path.c_str(), file, PFileStream::own))
         return {};
     InstalledLog log;
     const std::size_t end = file.view().rfind('\n') + 1;
@@ -38,10 +34,7 @@ int InstalledLog::save()
     for (const LogLine& line : lines_)
         text += line.text + "\r\n";
     text += rest_;
-    platform::staged_file file;
-    int error = file.open(path_, true);
-    if (error == 0) error = file.write(text.data(), static_cast<std::int64_t>(text.size()));
-    if (error == 0) error = file.commit(true);
+    const int error = writeRecord(path_, text);
     if (error == 0) isChanged_ = false;
     return error;
 }

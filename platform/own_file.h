@@ -1,0 +1,18 @@
+#pragma once
+
+#include "platform/file.h"
+
+#include <string>
+#include <string_view>
+
+// Root does what some files say. Whoever may write to a folder can exchange them at any time, so the open
+// file counts, not what was at its name before.
+namespace platform {
+
+// Opens an existing file that nobody but root can have written: it is root's, no link, and closed to changes
+// by others. What else is there is EPERM. All other users may open any file.
+int open_own_file(file& opened, std::string_view path, open_mode mode);
+
+std::string owner_name(std::string_view path); // of a link, who has made it; empty when nothing is there
+
+} // namespace platform
