@@ -96,6 +96,10 @@ int Installation::revertInstallation(InstallerUI& ui)
         }
         product.log = {};
     }
+    if (result != 0 && !product.records.howToUninstall.empty()) {
+        product.settings.report->add(product.records.howToUninstall.c_str());
+        ui.appendLogText(product.records.howToUninstall.c_str(), true);
+    }
     const SavedRegistry& registry = product.records.registry;
     if (!registry.isEmpty() && !(registry.restore() && product.system.broadcastEnvironmentChange()))
         result = -1;

@@ -261,6 +261,18 @@ ErrorCode InstallationRun::publishRecords()
     return failure(log.commit(true), path);
 }
 
+// True when a page will take the installation back, since it has failed.
+bool InstallationRun::goesBack()
+{
+    if (ui_.ignoreErrors() || !product_.alias.empty()) return false;
+    product_.description.setControlVariable(ControlVariable::installError, "1");
+    for (int i = -1; (i = product_.description.tree.findNext("RevertInstallation", i)) >= 0;) {
+        const DescriptionElement page(product_.description.tree, i, log_);
+        if (product_.description.variables.evaluateCondition(page.get("Condition")) != 0) return true;
+    }
+    return false;
+}
+
 void InstallationRun::keepRecords(const ErrorCode& reason)
 {
     // Beside their places the next installation would take them for those of one that was cut off.
@@ -281,6 +293,11 @@ void InstallationRun::keepRecords(const ErrorCode& reason)
     const std::string message =
         "The installation's log could not be written: " + std::string(reason.newest()->message) +
         "\nTo uninstall the product, keep these files:\n  " + actionsPath_ + "\n  " + backupPath_;
+    if (goesBack()) {
+        product_.records.howToUninstall = message;
+        fail(message.substr(0, message.find('\n')));
+        return;
+    }
     fail(message);
     if (!ui_.hasDialogWindows()) ui_.showMessage(message.c_str(), nullptr, MessageKind::error);
 }

@@ -84,6 +84,7 @@ class InstallationRun
     void publish();
     TUtils::ErrorCode publishRecords();
     TUtils::ErrorCode openBeside(platform::staged_file& file, const std::string& path);
+    bool goesBack();
     void keepRecords(const TUtils::ErrorCode& reason);
 
     void fail(const std::string& text); // also for the report's end
