@@ -424,6 +424,14 @@ class Installation(ProductTest):
         self.assertEqual(self.uninstall(log), removed)
         self.assertEqual((self.left(), (self.target / "a").read_text()), (["a", "file"], "old"))
 
+    def test_records_of_others_in_an_old_folder_stay(self):
+        others = self.place / "others"
+        others.mkdir(parents=True)
+        (others / "install.log").write_text("its user's")
+        self.assertEqual(self.install(self.pack("", {})).stdout, success)
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(self.left(), ["V", "V/P", "V/P/others", "V/P/others/install.log"])
+
     def test_nothing_is_removed_that_was_not_installed(self):
         packed = self.pack(f"<FN Dest='{self.target}' OkIfMissing='1' Alias='none'>absent</FN>", {},
                            values="<Value Name='NOTE' DataType='value'/>")

@@ -14,6 +14,19 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <set>
+
+namespace {
+
+std::string folderAbove(std::string_view path)
+{
+    std::string folder(path.substr(0, std::min(path.find_last_of("/\\"), path.size())));
+    while (folder.ends_with('/') || folder.ends_with('\\'))
+        folder.pop_back();
+    return folder == path ? std::string() : folder;
+}
+
+} // namespace
 
 // Takes back what the action log says, the last change first.
 class UninstallationRun
@@ -42,6 +55,9 @@ class UninstallationRun
     void removeByWildcards();
     void removeByWildcard(const DescriptionElement& element);
     std::string folderOf(const DescriptionElement& element); // empty: nothing is to be removed
+    void findFolders();
+    bool isMade(std::string folder) const;
+    bool isSomebodys(const std::string& folder, const char* path) const;
     bool isOfOtherProduct(const char* path) const;
 
     void report(const std::string& text) { ui_.appendLogText(text.c_str(), handled_ % 32 == 0); }
@@ -54,6 +70,8 @@ class UninstallationRun
     const bool backupMade_;                // by an uninstallation of which this is the second half
     platform::file lock_;                  // of the installed log
     std::set<std::string> inheritedFiles_; // by other products
+    std::set<std::string> madeFolders_;    // by the installation
+    std::set<std::string> namedFolders_;   // in its log
     BackupFile backup_;
     bool keepsBackup_ = false; // somebody's old file is only there
     bool failed_ = false;
@@ -305,6 +323,7 @@ void UninstallationRun::removeFolders(std::string_view rest)
 
 void UninstallationRun::removeByWildcards()
 {
+    findFolders();
     const DescriptionElement list = product_.description.first("UninstallWildcards");
     if (!list.exists()) return;
     if (keepsBackup_ || actions_.isCut) {
@@ -313,6 +332,34 @@ void UninstallationRun::removeByWildcards()
     }
     for (const DescriptionElement& element : list.children())
         removeByWildcard(element);
+}
+
+void UninstallationRun::findFolders()
+{
+    for (const TUtils::CharString& line : actions_[ActionKind::file])
+        namedFolders_.insert(folderAbove(line.view().substr(line.view().rfind('\t') + 1)));
+    for (const TUtils::CharString& line : actions_[ActionKind::dir]) {
+        const auto [count, path] = splitRecord(splitRecord(line.view()).second);
+        std::string folder = folderAbove(std::string(path) + '/');
+        namedFolders_.insert(folder);
+        for (int i = std::atoi(std::string(count).c_str()); i > 0; --i, folder = folderAbove(folder))
+            madeFolders_.insert(folder);
+    }
+}
+
+// Also true for what lies in such a folder.
+bool UninstallationRun::isMade(std::string folder) const
+{
+    while (!folder.empty() && !madeFolders_.contains(folder))
+        folder = folderAbove(folder);
+    return !folder.empty();
+}
+
+// In a folder that was there before, such as a home, those that the log doesn't name aren't the product's.
+bool UninstallationRun::isSomebodys(const std::string& folder, const char* path) const
+{
+    const std::string inside = folderAbove(path);
+    return (inside != folder && !isMade(folder) && !namedFolders_.contains(inside)) || isOfOtherProduct(path);
 }
 
 // The log or the backup of a product that was installed in a folder of this one: its user's old files are
@@ -350,6 +397,7 @@ std::string UninstallationRun::folderOf(const DescriptionElement& element)
         PConsole::print(log_, "WARNING: Nothing is deleted in %s: it names no folder", destination);
         return {};
     }
+    TUtils::editText(folder, [](char* path) { return TUtils::removeDoubleSlashes(path), 0; });
     while (folder.size() > 1 && (folder.ends_with('/') || folder.ends_with('\\')))
         folder.pop_back();
     return folder;
@@ -359,9 +407,9 @@ void UninstallationRun::removeByWildcard(const DescriptionElement& element)
 {
     const std::string folder = folderOf(element);
     if (folder.empty()) return;
-    InstallerFileUtils::removeFilesRecursive(folder.c_str(), element.text(),
-                                             product_.description.isOn(element, "DeleteDirs"),
-                                             [&](const char* path) { return isOfOtherProduct(path); });
+    InstallerFileUtils::removeFilesRecursive(
+        folder.c_str(), element.text(), product_.description.isOn(element, "DeleteDirs") && isMade(folder),
+        [&](const char* path) { return isSomebodys(folder, path); });
     // Those above it go with the log's folders, if the product made them.
     if (product_.description.isOn(element, "DeleteParentDirs")) platform::remove_directory(folder);
     report("Delete: " + folder + "/" + element.text());
@@ -370,6 +418,7 @@ void UninstallationRun::removeByWildcard(const DescriptionElement& element)
 // What removeByWildcards() would remove.
 std::vector<std::string> UninstallationRun::findByWildcards()
 {
+    findFolders();
     std::vector<std::string> files;
     const DescriptionElement list = product_.description.first("UninstallWildcards");
     for (const DescriptionElement& element : list.children()) {
@@ -378,7 +427,7 @@ std::vector<std::string> UninstallationRun::findByWildcards()
         InstallerFileUtils::removeFilesRecursive(folder.c_str(), element.text(), false,
                                                  [&](const char* path) {
                                                      const auto info = platform::examine(path);
-                                                     if (info && info->regular && !isOfOtherProduct(path))
+                                                     if (info && info->regular && !isSomebodys(folder, path))
                                                          files.emplace_back(path);
                                                      return true; // it stays
                                                  });
