@@ -188,6 +188,18 @@ class EarlierProducts(ProductTest):
             os.chown(self.place / name, 0, 0)
         self.assertEqual(self.uninstall(), removed)
 
+    def test_product_in_the_folder_of_another_one(self):
+        entry = {"after": "<RegisterApplication Special='AutoNext'/>"}
+        self.assertEqual(self.install(self.pack("<FN Dest='[DIR]'>elm</FN>", {"elm": ""}, name="Elm", **entry)).stdout, success)
+        before = self.state()
+        packed = self.pack("", {})
+        done = self.install(packed)
+        self.assertIn("Elm is installed in this folder.", done.stderr)
+        self.assertEqual(self.state(), before)
+        self.assertEqual(self.run_program("sh", "-c", f"yes yes | {packed} -gui=0 -VARIABLE_DIR={self.place}").returncode, 0)
+        self.assertFalse((self.place / "elm").exists())
+        self.assertNotIn("Elm", self.registry())
+
     def test_products_of_others_go_first(self):
         old = self.pack("<FN Dest='[DIR]'>old</FN>", {"old": "1"}, name="Old P",
                         after="<RegisterApplication Special='AutoNext'/>", changes=f"""

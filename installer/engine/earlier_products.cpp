@@ -229,6 +229,45 @@ void EarlierProducts::refuseRecordsOfOthers()
     }
 }
 
+// The log at this product's place may be that of another one, which somebody still uses. When no folder was
+// chosen, it is taken for an earlier version with another name.
+void EarlierProducts::clearFolderOfNeighbour(InstallerUI& ui)
+{
+    std::string own, log;
+    if (product_.isInstalled || product_.description.getProductFullname(own) != 0 ||
+        product_.description.getInstallLogFile(log) != 0)
+        return;
+    const std::string name = product_.system.findApplicationOfLog(log);
+    if (name.empty() || name == own || log == product_.usualLog || isReplaced(name, log)) return;
+    if (!ui.agrees((name + " is installed in this folder. Remove it?").c_str()))
+        throw EarlierProductStays(name +
+                                  " is installed in this folder. Uninstall it or choose another folder.");
+    uninstallIntegrated(ui, name, log, false);
+    product_.system.unregisterApplication(name.c_str());
+}
+
+// Where the new files are put over those of another name, its entry would uninstall the new product.
+void EarlierProducts::removeReplacedEntry()
+{
+    std::string own, log;
+    if (product_.description.getProductFullname(own) != 0 || product_.description.getInstallLogFile(log) != 0)
+        return;
+    const std::string entry = entryOf(log, own);
+    if (entry != own) product_.system.unregisterApplication(entry.c_str());
+}
+
+// True when the description names the other product or its log.
+bool EarlierProducts::isReplaced(const std::string& name, const std::string& log)
+{
+    for (const DescriptionElement& element : product_.description.aboutProduct())
+        if (element.is("LegacyApplication") && name == element.text()) return true;
+    for (const DescriptionElement& element : product_.description.all("LegacyInstallLogFile")) {
+        std::string path;
+        if (product_.description.variables.expand(element.text(), path) && path == log) return true;
+    }
+    return false;
+}
+
 // What fails doesn't keep the others here. The first failure is told in the end.
 void EarlierProducts::uninstallPreviousAndLegacy(InstallerUI& ui)
 {
@@ -247,6 +286,7 @@ void EarlierProducts::uninstallPreviousAndLegacy(InstallerUI& ui)
         if (failure.empty()) failure = text;
     };
     refuseRecordsOfOthers();
+    attempt([&] { clearFolderOfNeighbour(ui); });
     for (const std::string& name : registeredVersions()) {
         attempt([&] { uninstallRegisteredVersion(ui, name); });
         if (name != own) product_.system.unregisterApplication(name.c_str());
@@ -311,8 +351,10 @@ bool EarlierProducts::makeRoom(InstallerUI& ui)
     };
     try {
         refuseRecordsOfOthers();
+        attempt([&] { clearFolderOfNeighbour(ui); });
         if (!legacyUninstalled_) attempt([&] { uninstallPreviousAndLegacy(ui); });
         if (savedProducts_.empty()) attempt([&] { saveReplacedProduct(ui); });
+        removeReplacedEntry();
         return true;
     } catch (const EarlierProductStays& error) {
         if (isEarlierProductMissing_) restoreSavedProducts(&ui); // others that had gone before

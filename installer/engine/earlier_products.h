@@ -50,6 +50,8 @@ class EarlierProducts
 
     std::vector<std::string> registeredVersions();
     void refuseRecordsOfOthers(); // throws EarlierProductStays
+    void clearFolderOfNeighbour(InstallerUI& ui);
+    bool isReplaced(const std::string& name, const std::string& log);
 
     // These throw a GenericError when something of the product stays.
     void uninstallPreviousAndLegacy(InstallerUI& ui);
@@ -57,6 +59,8 @@ class EarlierProducts
     void uninstallByLog(InstallerUI& ui, const EarlierProduct& product);
     void uninstallIntegrated(InstallerUI& ui, const std::string& name, const std::string& log,
                              bool isThisProduct);
+    std::string entryOf(const std::string& log, const std::string& name);
+    void removeReplacedEntry();
     void readOtherProduct(Product& other, const char* name, const std::string& log);
     void saveOtherProduct(Product& other, InstallerUI& ui, const char* name, const std::string& log);
     static bool backupPreviousInstallation(Product& other, InstallerUI& ui, const std::string& logPath,

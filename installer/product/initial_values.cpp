@@ -38,6 +38,7 @@ int readDefaultValues(Product& product, const PXML& tree)
 int initDefaultValues(Product& product)
 {
     int result = readDefaultValues(product, product.description.tree);
+    product.description.getInstallLogFile(product.usualLog);
     if (!product.isInstalled) offerMaterialLibraryFolder(product);
     std::vector<std::string> answered;
     if (!product.isInstalled && result == 0 && !product.configFile.empty()) {

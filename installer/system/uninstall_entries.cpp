@@ -157,6 +157,20 @@ std::vector<std::string> SystemOperations::findInstallLogs()
     return logs;
 }
 
+std::string SystemOperations::findApplicationOfLog(const std::string& path)
+{
+    const auto log = platform::examine(path);
+    TUtils::CharStringArray names;
+    if (log) findRegisteredApplications(&names, nullptr, publisher, 0);
+    for (const TUtils::CharString& name : names) {
+        std::string own;
+        if (!getApplicationInstallLog(name.c_str(), own)) continue;
+        const auto found = platform::examine(own);
+        if (found && found->identity == log->identity) return std::string(name.view());
+    }
+    return {};
+}
+
 bool SystemOperations::uninstallApplication(const char* name, int flags, OperationUI* ui,
                                             const char* arguments)
 {

@@ -238,6 +238,11 @@ bool ConsoleUI::messageBox(const char* text, Question kind)
     return true;
 }
 
+bool ConsoleUI::agrees(const char* text)
+{
+    return input_->askChoice(text, 1, "yes", "no", AnswerMatch::wholeWord) == 0;
+}
+
 void ConsoleUI::setStatusText(const char* text)
 {
     if (quiet_ || !text || hasProgressLine_) return;

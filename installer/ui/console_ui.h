@@ -26,6 +26,7 @@ class ConsoleUI : public GenericUI
     void confirmChange() override;
     bool onCancelRequest(DialogPosition page) override;
     bool messageBox(const char* text, Question kind) override;
+    bool agrees(const char* text) override;
     void showMessage(const char* text, const char* caption, MessageKind kind, int flags) override;
     void setStatusText(const char* text) override;
     void appendLogText(const char* text, bool flush) override;

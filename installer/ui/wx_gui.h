@@ -53,6 +53,7 @@ class WxGUI : public GenericUI
     bool onCancelRequest(DialogPosition position) override;
     void showHelp() override;
     bool messageBox(const char* text, Question kind) override;
+    bool agrees(const char* text) override;
     void showMessage(const char* text, const char* caption, MessageKind kind, int flags) override;
 
     // Reports, from any thread. wx_gui_reports.cpp

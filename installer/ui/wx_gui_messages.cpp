@@ -4,6 +4,8 @@
 #include <wx/app.h>
 #include <wx/msgdlg.h>
 
+#include <future>
+
 int WxGUI::showBox(const wxString& text, const wxString& caption, long style)
 {
     return wxMessageDialog(frame_, text, caption, style | wxCENTRE).ShowModal();
@@ -72,6 +74,19 @@ bool WxGUI::messageBox(const char* text, Question kind)
         return true;
     }
     return false;
+}
+
+bool WxGUI::agrees(const char* text)
+{
+    std::promise<bool> answer;
+    const auto ask = [&] {
+        answer.set_value(showBox(toWx(text), "Installation", wxYES_NO | wxNO_DEFAULT) == wxID_YES);
+    };
+    if (wxIsMainThread())
+        ask();
+    else if (!callLater(ask))
+        return false;
+    return answer.get_future().get();
 }
 
 void WxGUI::showMessage(const char* text, const char* caption, MessageKind kind, int flags)
