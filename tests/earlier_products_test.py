@@ -192,10 +192,11 @@ class EarlierProducts(ProductTest):
         entry = {"after": "<RegisterApplication Special='AutoNext'/>"}
         self.assertEqual(self.install(self.pack("<FN Dest='[DIR]'>elm</FN>", {"elm": ""}, name="Elm", **entry)).stdout, success)
         before = self.state()
-        packed = self.pack("", {})
-        done = self.install(packed)
-        self.assertIn("Elm is installed in this folder.", done.stderr)
-        self.assertEqual(self.state(), before)
+        packed = self.pack("", {}, values="<Value Name='DIR' DataType='cmdlinearg' ArgName='to'>/opt/p</Value>")
+        for word in ("-VARIABLE_DIR", "-to"):
+            done = self.run_installer("-auto", f"{word}={self.place}", installer=packed)
+            self.assertIn("Elm is installed in this folder.", done.stderr)
+            self.assertEqual(self.state(), before)
         self.assertEqual(self.run_program("sh", "-c", f"yes yes | {packed} -gui=0 -VARIABLE_DIR={self.place}").returncode, 0)
         self.assertFalse((self.place / "elm").exists())
         self.assertNotIn("Elm", self.registry())

@@ -237,8 +237,10 @@ void EarlierProducts::clearFolderOfNeighbour(InstallerUI& ui)
     if (product_.isInstalled || product_.description.getProductFullname(own) != 0 ||
         product_.description.getInstallLogFile(log) != 0)
         return;
-    const std::string name = product_.system.findApplicationOfLog(log);
-    if (name.empty() || name == own || log == product_.usualLog || isReplaced(name, log)) return;
+    const std::vector<std::string> entries = product_.system.findApplicationsOfLog(log);
+    if (entries.empty() || std::ranges::count(entries, own) || log == product_.usualLog) return;
+    const std::string& name = entries.front();
+    if (isReplaced(name, log)) return;
     if (!ui.agrees((name + " is installed in this folder. Remove it?").c_str()))
         throw EarlierProductStays(name +
                                   " is installed in this folder. Uninstall it or choose another folder.");
@@ -252,8 +254,7 @@ void EarlierProducts::removeReplacedEntry()
     std::string own, log;
     if (product_.description.getProductFullname(own) != 0 || product_.description.getInstallLogFile(log) != 0)
         return;
-    const std::string entry = entryOf(log, own);
-    if (entry != own) product_.system.unregisterApplication(entry.c_str());
+    removeOtherEntries(product_.system.findApplicationsOfLog(log), own);
 }
 
 // True when the description names the other product or its log.

@@ -59,7 +59,7 @@ class EarlierProducts
     void uninstallByLog(InstallerUI& ui, const EarlierProduct& product);
     void uninstallIntegrated(InstallerUI& ui, const std::string& name, const std::string& log,
                              bool isThisProduct);
-    std::string entryOf(const std::string& log, const std::string& name);
+    void removeOtherEntries(const std::vector<std::string>& entries, const std::string& name);
     void removeReplacedEntry();
     void readOtherProduct(Product& other, const char* name, const std::string& log);
     void saveOtherProduct(Product& other, InstallerUI& ui, const char* name, const std::string& log);

@@ -15,6 +15,12 @@
 
 namespace {
 
+// A product may be registered with another name than the one by which its log was found.
+std::string entryOf(const std::string& name, const std::vector<std::string>& entries)
+{
+    return entries.empty() || std::ranges::count(entries, name) ? name : entries.front();
+}
+
 // Gone at the latest when it is.
 struct TemporaryFile {
     std::string path;
@@ -44,25 +50,25 @@ void EarlierProducts::uninstallIntegrated(InstallerUI& ui, const std::string& na
     Product other(product_.settings);
     readOtherProduct(other, name.c_str(), copy.path);
 
-    const std::string entry = entryOf(log, name);
+    const std::vector<std::string> entries = product_.system.findApplicationsOfLog(log);
     const bool isSaved = product_.savesEarlier;
     if (isSaved)
-        saveOtherProduct(other, ui, entry.c_str(), log);
+        saveOtherProduct(other, ui, entryOf(name, entries).c_str(), log);
     else
         PConsole::print(product_.settings.log, "Skipping creation of uninstall backup file for \"%s\"",
                         name.c_str());
     if (isThisProduct) product_.records.hasChangedEntry = true;
     isEarlierProductMissing_ = isEarlierProductMissing_ || isSaved;
     const int result = uninstall(other, ui, isSaved);
-    if (entry != name) product_.system.unregisterApplication(entry.c_str());
+    removeOtherEntries(entries, name);
     if (result != 0) throw InstallerError("%s could not be removed completely.", name.c_str());
 }
 
-// A product may be registered with another name than the one by which its log was found.
-std::string EarlierProducts::entryOf(const std::string& log, const std::string& name)
+// They would uninstall what comes next to this place.
+void EarlierProducts::removeOtherEntries(const std::vector<std::string>& entries, const std::string& name)
 {
-    const std::string entry = product_.system.findApplicationOfLog(log);
-    return entry.empty() ? name : entry;
+    for (const std::string& entry : entries)
+        if (entry != name) product_.system.unregisterApplication(entry.c_str());
 }
 
 void EarlierProducts::readOtherProduct(Product& other, const char* name, const std::string& log)
@@ -103,7 +109,8 @@ void EarlierProducts::saveReplacedProduct(InstallerUI& ui)
         return;
     Product other(product_.settings);
     readOtherProduct(other, name.c_str(), log);
-    saveOtherProduct(other, ui, entryOf(log, name).c_str(), log);
+    const std::string entry = entryOf(name, product_.system.findApplicationsOfLog(log));
+    saveOtherProduct(other, ui, entry.c_str(), log);
 }
 
 // What the running installer knows better than the one that installed the other product.

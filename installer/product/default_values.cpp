@@ -7,6 +7,8 @@
 #include "utility/path.h"
 #include "utility/same_text.h"
 
+#include <algorithm>
+
 namespace {
 
 bool startsWith(const char* text, std::string_view start)
@@ -286,21 +288,33 @@ void DefaultValuesReader::findProcess(Variable& variable)
     storeAnyway(variable, runs ? "1" : "0", nullptr, nullptr);
 }
 
-void DefaultValuesReader::readArgument(Variable& variable)
+const TUtils::CmdParam* DefaultValuesReader::argumentOf(const DescriptionElement& element) const
 {
-    if (!commandLine_) return;
     const auto last = [this](const char* name) {
         int found = -1;
         for (int i = -1; name && (i = commandLine_->find(name, i)) >= 0;)
             found = i;
         return found;
     };
-    const char* argument = variable.element.get("ArgName");
+    const char* argument = element.get("ArgName");
     const int index =
-        std::max(last(argument ? argument : variable.name), last(variable.element.get("ArgAlias")));
-    if (index >= 0) {
-        const TUtils::CharString& value = (*commandLine_)[index].value;
-        storeAnyway(variable, value.empty() ? "1" : value.c_str(), nullptr, nullptr);
+        std::max(last(argument ? argument : element.get("Name")), last(element.get("ArgAlias")));
+    return index < 0 ? nullptr : &(*commandLine_)[index];
+}
+
+bool DefaultValuesReader::isAnswered(const DescriptionElement& list) const
+{
+    return commandLine_ && std::ranges::any_of(list.children(), [this](const DescriptionElement& child) {
+               return child.is("Value") && startsWith(child.get("DataType"), "cmdlinearg") &&
+                      argumentOf(child);
+           });
+}
+
+void DefaultValuesReader::readArgument(Variable& variable)
+{
+    if (!commandLine_) return;
+    if (const TUtils::CmdParam* argument = argumentOf(variable.element)) {
+        storeAnyway(variable, argument->value.empty() ? "1" : argument->value.c_str(), nullptr, nullptr);
     } else if (*variable.text) {
         store(variable, variable.text, nullptr, variable.text);
     }

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
 namespace {
 
@@ -21,6 +22,26 @@ void offerMaterialLibraryFolder(Product& product)
         PConsole::print(product.settings.log, "ERROR: failed to obtain default material library path: %s",
                         error.toString().c_str());
     if (!folder.empty()) product.description.variables.setValue("MTLLIB_DOWNLOAD_DIR", folder.c_str());
+}
+
+bool asksForGivenArgument(Product& product)
+{
+    const DescriptionElement list = product.description.first("DefValues");
+    return list.exists() && DefaultValuesReader(product, product.commandLine).isAnswered(list);
+}
+
+// The action log's place without the arguments that the description asks for: they choose a folder, too.
+std::string findUsualLog(Product& product)
+{
+    std::string log;
+    const VariableManager::Table before = product.description.variables.copyVariables();
+    const TUtils::CmdParamList none;
+    const auto* given = std::exchange(product.commandLine, &none);
+    readDefaultValues(product, product.description.tree);
+    product.description.getInstallLogFile(log);
+    product.commandLine = given;
+    product.description.variables.restoreVariables(before);
+    return log;
 }
 
 } // namespace
@@ -37,8 +58,10 @@ int readDefaultValues(Product& product, const PXML& tree)
 
 int initDefaultValues(Product& product)
 {
+    const bool hasArgument = asksForGivenArgument(product);
+    if (hasArgument) product.usualLog = findUsualLog(product);
     int result = readDefaultValues(product, product.description.tree);
-    product.description.getInstallLogFile(product.usualLog);
+    if (!hasArgument) product.description.getInstallLogFile(product.usualLog);
     if (!product.isInstalled) offerMaterialLibraryFolder(product);
     std::vector<std::string> answered;
     if (!product.isInstalled && result == 0 && !product.configFile.empty()) {

@@ -59,7 +59,7 @@ class SystemOperations
     int countPublisherApplications();
     bool getApplicationInstallLog(const char* name, std::string& path);
     std::vector<std::string> findInstallLogs(); // of all products that come with this installer
-    std::string findApplicationOfLog(const std::string& path); // empty when no entry names the log
+    std::vector<std::string> findApplicationsOfLog(const std::string& path); // whose entries name it
     bool uninstallApplication(const char* name, int flags, OperationUI* ui, const char* arguments);
     TUtils::ErrorCode registerApplication(const UninstallEntry& entry);
     bool unregisterApplication(const char* name);

@@ -157,18 +157,19 @@ std::vector<std::string> SystemOperations::findInstallLogs()
     return logs;
 }
 
-std::string SystemOperations::findApplicationOfLog(const std::string& path)
+std::vector<std::string> SystemOperations::findApplicationsOfLog(const std::string& path)
 {
     const auto log = platform::examine(path);
+    std::vector<std::string> found;
     TUtils::CharStringArray names;
     if (log) findRegisteredApplications(&names, nullptr, publisher, 0);
     for (const TUtils::CharString& name : names) {
         std::string own;
         if (!getApplicationInstallLog(name.c_str(), own)) continue;
-        const auto found = platform::examine(own);
-        if (found && found->identity == log->identity) return std::string(name.view());
+        const auto file = platform::examine(own);
+        if (file && file->identity == log->identity) found.emplace_back(name.view());
     }
-    return {};
+    return found;
 }
 
 bool SystemOperations::uninstallApplication(const char* name, int flags, OperationUI* ui,
