@@ -95,19 +95,24 @@ class EarlierProducts(ProductTest):
         self.assertEqual((self.target / "app.ini").read_text(), "[S]\nVersion=0\n")
         self.assertEqual((self.target / "host.conf").read_text(), "line\n")
 
-    def test_older_version_returns_when_the_newer_one_is_cancelled(self):
+    def test_user_stops_between_two_versions(self):
         (self.target / "host.conf").write_text("line\n")
         self.assertEqual(self.install(self.version(5, ["both"])).stdout, success)
         before = self.state()
         packed = self.version(6, ["both"], dialogs="<Uninstall Special='AutoNext'/><Ask><Field Type='EditBox'>ERROR</Field></Ask>")
-        asking = subprocess.Popen([*self.as_root, packed, "-gui=0"], stdin=subprocess.PIPE, stdout=subprocess.PIPE, env=self.environment())
-        while b"[0]" not in asking.stdout.readline() + asking.stdout.peek():
-            pass
-        self.assertFalse((self.place / "both").exists())
-        asking.send_signal(signal.SIGINT)
-        self.assertNotEqual(asking.wait(60), 0)
-        asking.communicate()
-        self.assertEqual(self.state(), before)
+        for sent in (signal.SIGINT, signal.SIGKILL):
+            self.assertEqual(self.state(), before)
+            asking = subprocess.Popen([*self.as_root, packed, "-gui=0"], stdin=subprocess.PIPE, stdout=subprocess.PIPE, env=self.environment())
+            while b"[0]" not in asking.stdout.readline() + asking.stdout.peek():
+                pass
+            self.assertFalse((self.place / "both").exists())
+            asking.send_signal(sent)
+            self.assertNotEqual(asking.wait(60), 0)
+            asking.communicate()
+        self.assertEqual(self.run_installer("-auto", installer=packed).stdout, success)
+        self.assertEqual((self.place / "both").read_text(), "both of 3.6")
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(self.left(), ["host.conf"])
 
     def test_newer_version_goes_on_where_it_was_cut_off(self):
         self.place.mkdir(parents=True)
@@ -116,7 +121,7 @@ class EarlierProducts(ProductTest):
         self.assertEqual(self.install(self.version(5, ["a.conf"])).stdout, success)
         packed = self.version(6, ["a.conf"] + [f"f{i}" for i in range(500)])
         running = subprocess.Popen([*self.as_root, packed, "-auto"], env=self.environment())
-        while running.poll() is None and not (self.place / "install.log.part").exists():
+        while running.poll() is None and not (self.place / "f0").exists():
             pass
         running.kill()
         running.wait()

@@ -6,6 +6,7 @@
 #include "installer/product/installer_ui.h"
 #include "installer/product/run_files.h"
 #include "installer/records/own_records.h"
+#include "installer/records/successor_notes.h"
 #include "installer/system/dialog_condition.h"
 #include "installer/system/errors.h"
 #include "platform/file.h"
@@ -341,6 +342,13 @@ int EarlierProducts::uninstallPrevious(InstallerUI& ui)
         product_.description.setControlVariable(ControlVariable::uninstallError, "1");
         return 1;
     }
+}
+
+void EarlierProducts::leaveOldPlace()
+{
+    std::string log;
+    if (!notedLog_.empty() && product_.description.getInstallLogFile(log) == 0 && log != notedLog_)
+        removeSuccessorNotes(notedLog_);
 }
 
 bool EarlierProducts::makeRoom(InstallerUI& ui)

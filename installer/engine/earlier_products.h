@@ -30,6 +30,7 @@ class EarlierProducts
     DlgConditionRef uninstallExternalLegacy(const DialogRecord& dialog, InstallerUI& ui);
     bool makeRoom(InstallerUI& ui); // false: the installation must not go on
     void hasSuccessor() { isEarlierProductMissing_ = false; }
+    void leaveOldPlace(); // right before the product is installed in another one
 
     bool hasSaved() const { return !savedProducts_.empty(); }
     int revertUninstallation(InstallerUI& ui);
@@ -78,4 +79,5 @@ class EarlierProducts
     bool legacyUninstalled_ = false;              // or found not to be wanted
     std::vector<SavedProduct> savedProducts_;
     bool isEarlierProductMissing_ = false; // uninstalled, and nothing has taken its place
+    std::string notedLog_;                 // the earlier version's, with notes beside it
 };

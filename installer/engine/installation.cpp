@@ -15,6 +15,7 @@ int Installation::install(InstallerUI& ui)
     product.records.newFiles.clear();
     completeGivenFolders(product);
     if (!earlier.makeRoom(ui)) return -1;
+    earlier.leaveOldPlace();
     product.payload.reload();
     earlier.hasSuccessor();
     beginProductChange(ProductChange::installation);

@@ -59,7 +59,8 @@ void EarlierProducts::uninstallIntegrated(InstallerUI& ui, const std::string& na
                         name.c_str());
     if (isThisProduct) product_.records.hasChangedEntry = true;
     isEarlierProductMissing_ = isEarlierProductMissing_ || isSaved;
-    const int result = uninstall(other, ui, isSaved);
+    const int result = uninstall(other, ui, isSaved, isThisProduct);
+    if (isThisProduct) other.description.getInstallLogFile(notedLog_);
     removeOtherEntries(entries, name);
     if (result != 0) throw InstallerError("%s could not be removed completely.", name.c_str());
 }

@@ -163,6 +163,7 @@ int EarlierProducts::restoreSavedProducts(InstallerUI* ui)
     PConsole::print(product_.settings.log,
                     "Unpacking backup of previous installation and legacy applications");
     int result = 0;
+    if (!notedLog_.empty()) platform::remove_file(unfinishedLogOf(notedLog_));
     // The last one first: each was saved after those before it had gone.
     for (auto saved = savedProducts_.rbegin(); saved != savedProducts_.rend(); ++saved) {
         if (unpackBackup(ui, *saved)) continue;

@@ -6,6 +6,7 @@
 #include "installer/product/neighbours.h"
 #include "installer/product/run_files.h"
 #include "installer/records/backup_file.h"
+#include "installer/records/successor_notes.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/product_lock.h"
 #include "platform/registry.h"
@@ -32,9 +33,9 @@ std::string folderAbove(std::string_view path)
 class UninstallationRun
 {
   public:
-    UninstallationRun(Product& product, InstallerUI& ui, bool backupMade)
+    UninstallationRun(Product& product, InstallerUI& ui, bool backupMade, bool hasSuccessor)
         : product_(product), ui_(ui), log_(product.settings.log), actions_(product.log),
-          backupMade_(backupMade)
+          backupMade_(backupMade), hasSuccessor_(hasSuccessor)
     {
     }
     int run();
@@ -67,9 +68,11 @@ class UninstallationRun
     InstallerUI& ui_;
     PConsole* log_;
     ParsedActionLog& actions_;
-    const bool backupMade_;                // by an uninstallation of which this is the second half
+    const bool backupMade_; // by an uninstallation of which this is the second half
+    const bool hasSuccessor_;
     platform::file lock_;                  // of the installed log
     std::set<std::string> inheritedFiles_; // by other products
+    std::string notes_;                    // where they lie for the successor
     std::set<std::string> madeFolders_;    // by the installation
     std::set<std::string> namedFolders_;   // in its log
     BackupFile backup_;
@@ -107,9 +110,13 @@ void UninstallationRun::undoAll()
           ActionKind::modifyFile, ActionKind::ini, ActionKind::env, ActionKind::file})
         undoLines(kind);
     ui_.appendLogText(nullptr, true);
-    if (!log.empty() && !keepsBackup_ && !actions_.isCut) platform::remove_file(unfinishedLogOf(log));
+    const bool isLogDone = !log.empty() && !keepsBackup_ && !actions_.isCut;
+    if (isLogDone) platform::remove_file(unfinishedLogOf(log));
+    if (isLogDone && hasSuccessor_) notes_ = unfinishedLogOf(log);
+    if (!notes_.empty()) writeSuccessorNotes(log, actions_);
     removeByWildcards();
-    undoLines(ActionKind::dir); // these files were in them
+    undoLines(ActionKind::dir);                              // these files were in them
+    if (!notes_.empty()) writeSuccessorNotes(log, actions_); // some folders have gone
     ui_.appendLogText(nullptr, true);
 }
 
@@ -359,7 +366,8 @@ bool UninstallationRun::isMade(std::string folder) const
 bool UninstallationRun::isSomebodys(const std::string& folder, const char* path) const
 {
     const std::string inside = folderAbove(path);
-    return (inside != folder && !isMade(folder) && !namedFolders_.contains(inside)) || isOfOtherProduct(path);
+    return (inside != folder && !isMade(folder) && !namedFolders_.contains(inside)) || path == notes_ ||
+           isOfOtherProduct(path);
 }
 
 // The log or the backup of a product that was installed in a folder of this one: its user's old files are
@@ -435,13 +443,13 @@ std::vector<std::string> UninstallationRun::findByWildcards()
     return files;
 }
 
-int uninstall(Product& product, InstallerUI& ui, bool backupMade)
+int uninstall(Product& product, InstallerUI& ui, bool backupMade, bool hasSuccessor)
 {
     preUninstall(product, ui);
-    return UninstallationRun(product, ui, backupMade).run();
+    return UninstallationRun(product, ui, backupMade, hasSuccessor).run();
 }
 
 std::vector<std::string> filesOfUninstallWildcards(Product& product, InstallerUI& ui)
 {
-    return UninstallationRun(product, ui, false).findByWildcards();
+    return UninstallationRun(product, ui, false, false).findByWildcards();
 }
