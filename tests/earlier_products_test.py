@@ -114,6 +114,19 @@ class EarlierProducts(ProductTest):
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(self.left(), ["host.conf"])
 
+    def test_newer_version_has_its_log_elsewhere(self):
+        entry = {"after": "<RegisterApplication Special='AutoNext'/>"}
+        copy = self.target / "copy"
+        for place, stays in ((copy, True), (self.place, False)):
+            old = self.pack("<FN Dest='[DIR]'>old</FN>", {"old": ""}, **entry)
+            self.assertEqual(self.install(old).stdout, success)
+            packed = self.pack("", {}, log="[DIR]/log/install.log", **entry)
+            self.assertEqual(self.run_installer("-auto", f"-VARIABLE_DIR={place}", installer=packed).stdout, success)
+            self.assertEqual((self.place / "install.log").exists(), stays)
+        for place in (self.place, copy):
+            self.assertEqual(self.uninstall(log=place / "log/install.log", place=place), removed)
+        self.assertEqual(self.left(), [])
+
     def test_newer_version_goes_on_where_it_was_cut_off(self):
         self.place.mkdir(parents=True)
         (self.place / "a.conf").write_text("the user's")

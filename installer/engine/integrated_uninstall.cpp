@@ -99,14 +99,14 @@ void EarlierProducts::saveOtherProduct(Product& other, InstallerUI& ui, const ch
 // Where the new files are put over the old ones, going back removes both.
 void EarlierProducts::saveReplacedProduct(InstallerUI& ui)
 {
-    std::string name, log;
+    std::string name;
+    const std::string log = findOlderLog(product_);
     ParsedActionLog older;
     const bool canGoBack =
         product_.savesEarlier &&
         (!product_.alias.empty() || product_.description.first("RevertInstallation").exists());
     if (!canGoBack || product_.description.getProductFullname(name) != 0 ||
-        product_.description.getInstallLogFile(log) != 0 || readActionLog(log.c_str(), older) ||
-        !platform::examine(older.descriptionPath.view()))
+        readActionLog(log.c_str(), older) || !platform::examine(older.descriptionPath.view()))
         return;
     Product other(product_.settings);
     readOtherProduct(other, name.c_str(), log);

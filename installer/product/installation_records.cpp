@@ -1,6 +1,7 @@
 #include "installer/payload/installer_files.h"
 #include "installer/product/action_log_variables.h"
 #include "installer/product/installation_run.h"
+#include "installer/product/installed_product.h"
 #include "installer/records/own_records.h"
 #include "installer/system/file_copy.h"
 #include "platform/path.h"
@@ -106,8 +107,8 @@ bool InstallationRun::openBackup()
 // are no longer chosen or that fail now. A log without its description was left behind by an uninstallation.
 void InstallationRun::readOlderLog()
 {
-    std::string path;
-    if (product_.description.getInstallLogFile(path) != 0 || readActionLog(path.c_str(), olderLog_)) return;
+    olderLogPath_ = findOlderLog(product_);
+    if (readActionLog(olderLogPath_.c_str(), olderLog_)) return;
     if (!platform::examine(olderLog_.descriptionPath.view())) olderLog_ = {};
     for (const ActionKind kind :
          {ActionKind::dir, ActionKind::env, ActionKind::ini, ActionKind::modifyFile, ActionKind::shortcut,
@@ -145,10 +146,13 @@ void InstallationRun::keepOlderFiles()
 // An earlier installation may have replaced files whose old content is only there.
 void InstallationRun::readOlderBackup()
 {
-    if (finalBackupPath_.empty() || olderBackup_.openForRead(finalBackupPath_.c_str()) != 0) return;
+    if (finalBackupPath_.empty()) return;
+    const bool hasMoved = !platform::examine(finalBackupPath_) && !olderLog_.backupPath.empty();
+    olderBackupPath_ = hasMoved ? std::string(olderLog_.backupPath.view()) : finalBackupPath_;
+    if (olderBackup_.openForRead(olderBackupPath_.c_str()) != 0) return;
     std::vector<BackupFile::Record> records;
     if (!olderBackup_.readRecords(records))
-        PConsole::print(log_, "WARNING: The earlier backup %s is damaged", finalBackupPath_.c_str());
+        PConsole::print(log_, "WARNING: The earlier backup %s is damaged", olderBackupPath_.c_str());
     for (BackupFile::Record& record : records) {
         const std::string path = record.path;
         olderRecords_.emplace(path, std::move(record));
@@ -223,6 +227,16 @@ void InstallationRun::publish()
         product_.records.actionLog.clear();
     platform::remove_file(actionsPath_);
     platform::remove_file(backupPath_);
+    removeMovedRecords();
+}
+
+// The new ones hold all that they said.
+void InstallationRun::removeMovedRecords()
+{
+    if (failed_ || olderLog_.descriptionPath.empty() || product_.records.actionLog.empty()) return;
+    if (olderLogPath_ != product_.records.actionLog) platform::remove_file(olderLogPath_);
+    if (!olderBackupPath_.empty() && olderBackupPath_ != finalBackupPath_)
+        platform::remove_file(olderBackupPath_);
 }
 
 ErrorCode InstallationRun::openBeside(platform::staged_file& file, const std::string& path)

@@ -83,6 +83,7 @@ class InstallationRun
     void keepOlderRecords();
     void publish();
     TUtils::ErrorCode publishRecords();
+    void removeMovedRecords();
     TUtils::ErrorCode openBeside(platform::staged_file& file, const std::string& path);
     bool goesBack();
     void keepRecords(const TUtils::ErrorCode& reason);
@@ -100,9 +101,10 @@ class InstallationRun
     BackupFile backup_;
     std::string actionsPath_, backupPath_; // until they are published
     std::string finalBackupPath_, descriptionPath_;
-    platform::file backupLock_;                          // held while the backup isn't published
-    bool isLogLost_ = false;                             // somebody has deleted the product's folder
-    std::set<std::string> logged_;                       // files in the new log
+    platform::file backupLock_;    // held while the backup isn't published
+    bool isLogLost_ = false;       // somebody has deleted the product's folder
+    std::set<std::string> logged_; // files in the new log
+    std::string olderLogPath_, olderBackupPath_;
     ParsedActionLog olderLog_;                           // of an earlier installation that is still there
     std::map<std::string, std::string> olderFiles_;      // the second lines that it has for them
     std::map<std::string, std::string> olderInsertions_; // by files that new ones may replace

@@ -73,6 +73,19 @@ ErrorCode initValuesFromLogWrapper(Product& product)
     return error;
 }
 
+std::string findOlderLog(Product& product)
+{
+    std::string name, log, description;
+    ParsedActionLog named;
+    if (product.description.getInstallLogFile(log) != 0 || isOwnRecord(log)) return log;
+    if (product.description.getProductFullname(name) != 0 ||
+        !product.system.getApplicationInstallLog(name.c_str(), log) || readActionLog(log.c_str(), named))
+        return {};
+    product.description.getUninstallXmlFile(description);
+    const auto own = platform::examine(description), found = platform::examine(named.descriptionPath.view());
+    return own && found && own->identity == found->identity ? log : std::string();
+}
+
 void findStore(Product& product)
 {
     std::string name, log;
