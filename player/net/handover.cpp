@@ -7,6 +7,8 @@
 #include "player/document/frame_words.h"
 #include "player/fields/scoped_fields.h"
 
+#include <QTimerEvent>
+
 #include <algorithm>
 
 namespace {
@@ -90,11 +92,18 @@ int hand_over_command_line(const command_words& words, std::uint16_t port)
 attached_cmds_handler::attached_cmds_handler(std::uint16_t port,
                                              std::function<void(const command_words&)> run,
                                              std::function<bool()> busy, QObject* parent)
-    : QObject(parent), run_(std::move(run)), busy_(std::move(busy))
+    : QObject(parent), port_(port), run_(std::move(run)), busy_(std::move(busy))
 {
-    // Another player may have the port; this one then hears nothing.
-    socket_.bind(QHostAddress::LocalHost, port);
     connect(&socket_, &QUdpSocket::readyRead, this, [this] { handle_cmdline(); });
+    listen();
+}
+
+void attached_cmds_handler::listen()
+{
+    if (socket_.bind(QHostAddress::LocalHost, port_))
+        port_timer_.stop();
+    else if (!port_timer_.isActive())
+        port_timer_.start(500, this);
 }
 
 void attached_cmds_handler::handle_cmdline()
@@ -132,7 +141,10 @@ void attached_cmds_handler::run_waiting()
     if (waiting_.empty()) timer_.stop();
 }
 
-void attached_cmds_handler::timerEvent(QTimerEvent*)
+void attached_cmds_handler::timerEvent(QTimerEvent* event)
 {
-    run_waiting();
+    if (event->timerId() == port_timer_.timerId())
+        listen();
+    else
+        run_waiting();
 }

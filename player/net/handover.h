@@ -32,6 +32,7 @@ int hand_over_command_line(const command_words& words, std::uint16_t port = hand
 
 // The receiving side. Command lines run one after another, as if typed here, but not while `busy` says that a
 // drag, a menu or a dialog is open: they change what those hold on to. Only this user's programs are heard.
+// Of several players the first one listens, and another one once that has ended.
 class attached_cmds_handler : public QObject
 {
   public:
@@ -42,12 +43,15 @@ class attached_cmds_handler : public QObject
 
   private:
     void timerEvent(QTimerEvent* event) override;
+    void listen();
     void run_waiting();
 
+    std::uint16_t port_;
     QUdpSocket socket_;
     std::function<void(const command_words&)> run_;
     std::function<bool()> busy_;
     std::deque<command_words> waiting_;
     QBasicTimer timer_;
+    QBasicTimer port_timer_; // while another player has the port
     bool running_ = false;
 };

@@ -9,6 +9,7 @@
 
 #include <cerrno>
 #include <functional>
+#include <memory>
 #include <thread>
 
 namespace {
@@ -113,6 +114,31 @@ TEST_F(receiving, a_command_may_have_an_event_loop_of_its_own)
         run_until([&] { return lines.size() > before; });
     }
     EXPECT_EQ(lines, (std::vector<std::string>{"--first", "--second", "--third"}));
+}
+
+TEST(handover, another_player_listens_once_the_first_has_ended)
+{
+    int argc = 0;
+    const QCoreApplication application(argc, nullptr);
+    constexpr std::uint16_t port = 40918;
+    const auto idle = [] { return false; };
+    const auto ignore = [](const command_words&) {};
+    auto first = std::make_unique<attached_cmds_handler>(port, ignore, idle, nullptr);
+    bool heard = false;
+    const attached_cmds_handler second(
+        port, [&](const command_words&) { heard = true; }, idle, nullptr);
+    first.reset();
+
+    std::thread sender([] {
+        for (int i = 0; i < 100 && hand_over_command_line({"player"}, port) == ECONNREFUSED; ++i)
+            QThread::msleep(50);
+    });
+    for (int i = 0; i < 500 && !heard; ++i) {
+        QCoreApplication::processEvents();
+        QThread::msleep(10);
+    }
+    sender.join();
+    EXPECT_TRUE(heard);
 }
 
 } // namespace
