@@ -65,6 +65,18 @@ class Caller(ProductTest):
         self.assertEqual(self.uninstall(SUDO_UID=str(ann)), removed)
         self.assertFalse(root_store.exists())
 
+    def test_a_part_for_the_caller_alone_leaves_their_home_as_it_was(self):
+        before = self.access(self.home)
+        part = self.pack("", {}, name="Part", archive=True, dialogs="<UnregisterApplication Special='AutoNext'/>",
+                         changes="<Environment><Replace VarName='PART'>[DIR]</Replace></Environment>").read_bytes()
+        packed = self.pack("", {"part.bin": part}, after="<EmbeddedInstall InstallerAlias='inner' Special='AutoNext'/>",
+                           values=f"<Value Name='inner/DIR' DataType='value'>{self.target}/part</Value>",
+                           changes="<InstallationBinary Alias='inner' WithElevatedPrivileges='0'>part.bin</InstallationBinary>")
+        self.assertEqual(self.install(packed, SUDO_UID=str(ann)).stdout, success)
+        self.assertIn(".config/environment.d/zantor-installer.conf", self.access(self.home))
+        self.assertEqual(self.uninstall(place=self.target / "part", SUDO_UID=str(ann)), removed)
+        self.assertEqual(self.access(self.home), before)
+
     def test_links_of_strangers(self):
         packed = self.pack("<FN Dest='[DIR]'>a</FN>", {"a": "text"})
         shared, secret = self.target / "shared", self.target / "secret"
