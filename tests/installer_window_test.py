@@ -198,6 +198,18 @@ class InstallerWindow(InstallerWindowTest):
         running.kill()
         self.assertEqual(self.installer.press_until_end(window, "alt+n"), 0)
 
+    def test_first_page_shows_while_a_service_ends(self):
+        tool = self.folder / "tool"
+        tool.write_text("#!/bin/sh\nsleep 9\n")
+        tool.chmod(0o755)
+        running = subprocess.Popen([tool])
+        self.addCleanup(running.wait)
+        self.addCleanup(running.kill)
+        window = self.start(f"""<RunningApps><TerminateApp Service="true" Directory="{self.folder}">tool</TerminateApp>
+          {buttons}</RunningApps>""", theme)
+        self.expect(window, p15_15=(64, 80, 96))
+        self.assertIsNone(running.poll())
+
     def test_what_a_button_sets_counts(self):
         """Not what was typed before it."""
         window = self.start(f"""<First><Field Type="Directory" Label="Folder">DIR</Field>

@@ -29,11 +29,13 @@ DlgConditionRef testUsb(Product& product, const DialogRecord& dialog)
 
 namespace {
 
-// That may take a while: the page tells what is going on.
+// That may take a while: the page tells what is going on, also if it is the first one, before which there is
+// no window.
 void endProgram(Product& product, InstallerUI& ui, const char* name, bool isService, const char* folder)
 {
     if (!product.system.isAppRunning(name, folder)) return;
     if (const DialogWalk* walk = ui.getDialogManager()) ui.showControls(walk->currentDialogId(), true);
+    ui.performUIAction(WindowAction::show);
     product.system.terminateApp(name, isService, folder, &ui);
 }
 

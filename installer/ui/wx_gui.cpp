@@ -181,6 +181,7 @@ void WxGUI::performUIAction(WindowAction action)
     if (!frame_) return;
     switch (action) {
     case WindowAction::show:
+        closeSplash();
         frame_->Show();
         frame_->Raise();
         break;
