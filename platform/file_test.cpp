@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <csignal>
+#include <thread>
 
 namespace fs = std::filesystem;
 using namespace platform;
@@ -381,6 +382,28 @@ TEST(ReplaceFile, LeavesNothingWhenASignalEndsTheProgram)
     ASSERT_EQ(waitpid(child, &status, 0), child);
     EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGINT) << status;
     EXPECT_EQ(names_in(scratch.path()), std::vector<std::string>{"done"});
+}
+
+TEST(ReplaceFile, LeavesNothingWhenASignalEndsManyThreads)
+{
+    scratch_folder scratch;
+    for (int i = 0; i < 20; i++) {
+        const pid_t child = fork();
+        if (child == 0) {
+            remove_unfinished_files_at_termination();
+            std::vector<std::jthread> threads;
+            for (const char* name : {"a", "b", "c", "d"})
+                threads.emplace_back([&scratch, name] {
+                    for (file_replacement half;;)
+                        half.open(scratch / name);
+                });
+            usleep(5000);
+            kill(getpid(), SIGINT);
+        }
+        int status = 0;
+        ASSERT_EQ(waitpid(child, &status, 0), child);
+    }
+    EXPECT_EQ(names_in(scratch.path()), std::vector<std::string>());
 }
 
 TEST(ReplaceFile, ReportsWhatCannotBeReplaced)

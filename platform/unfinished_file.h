@@ -1,5 +1,6 @@
 #pragma once
 
+#include <csignal>
 #include <string>
 
 namespace platform {
@@ -14,11 +15,26 @@ class unfinished_file
     unfinished_file(const unfinished_file&) = delete;
     unfinished_file& operator=(const unfinished_file&) = delete;
 
+    // Lives from before a file is made until it has begun here, as nobody would remove it in between.
+    class creation;
+
     void begin(const std::string& native_path);
     void finish(); // it's complete, or gone
 
   private:
     int place_ = -1;
+};
+
+class unfinished_file::creation
+{
+  public:
+    creation();
+    ~creation();
+    creation(const creation&) = delete;
+    creation& operator=(const creation&) = delete;
+
+  private:
+    sigset_t before_;
 };
 
 // Called once at the start of a program. Who handles those signals otherwise may do so later.

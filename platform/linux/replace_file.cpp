@@ -91,6 +91,7 @@ bool remove_remains(const std::string& path)
 int open_temporary(const std::string& target, open_mode mode, std::string& path, file& opened, file& lock,
                    unfinished_file& unfinished)
 {
+    const unfinished_file::creation creation;
     for (int number = 0;;) {
         path = temporary_beside(target, number);
         const int error = opened.open(path, mode);

@@ -6,6 +6,7 @@
 #include <atomic>
 #include <climits>
 #include <csignal>
+#include <ctime>
 
 namespace platform {
 
@@ -20,8 +21,22 @@ struct place {
 };
 std::array<place, 64> places; // more than files are written at once
 
+constexpr int ending_signals[] = {SIGINT, SIGTERM, SIGHUP};
+std::atomic<int> creations = 0;
+std::atomic<bool> ending = false;
+
+// Not for ever, as a disk may hang.
+void wait_for_creations()
+{
+    const timespec moment{0, 1'000'000};
+    for (int i = 0; creations > 0 && i < 1000; i++)
+        nanosleep(&moment, nullptr);
+}
+
 void remove_files_and_end(int signal)
 {
+    ending = true;
+    wait_for_creations();
     for (place& each : places) {
         place_state expected = listed;
         if (each.state.compare_exchange_strong(expected, in_work)) unlink(each.path);
@@ -31,6 +46,27 @@ void remove_files_and_end(int signal)
 }
 
 } // namespace
+
+// The handler waits for this, so it mustn't interrupt it.
+unfinished_file::creation::creation()
+{
+    sigset_t signals;
+    sigemptyset(&signals);
+    for (const int signal : ending_signals)
+        sigaddset(&signals, signal);
+    pthread_sigmask(SIG_BLOCK, &signals, &before_);
+    creations++;
+    if (!ending) return;
+    creations--;
+    for (;;)
+        pause(); // the process has ended in a moment
+}
+
+unfinished_file::creation::~creation()
+{
+    creations--;
+    pthread_sigmask(SIG_SETMASK, &before_, nullptr);
+}
 
 void unfinished_file::begin(const std::string& native_path)
 {
@@ -57,7 +93,7 @@ void unfinished_file::finish()
 
 void remove_unfinished_files_at_termination()
 {
-    for (const int signal : {SIGINT, SIGTERM, SIGHUP}) {
+    for (const int signal : ending_signals) {
         struct sigaction action = {}, old = {};
         action.sa_handler = remove_files_and_end;
         // Whoever started us with nohup wants us to go on.
