@@ -19,7 +19,7 @@ set -eux
 zantorplayer "$3" "--save_frame_as=$4" --exit
 desktop-file-validate /usr/share/applications/zantorplayer.desktop
 grep 'Exec="'"$1"'/player/zantorplayer" %F' /usr/share/applications/zantorplayer.desktop
-player/lib/uninstall -auto "-uninstall=$1/player/install.log" "-uninstallApp=Zantor Player"
+player/lib/uninstall -auto
 [ ! -e player ]
 cd new
 find usr etc -type f | while read -r file; do cmp "$file" "../old/$file" || exit 1; done
