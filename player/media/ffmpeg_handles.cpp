@@ -74,6 +74,14 @@ AVIOContext* make_io(std::shared_ptr<const movie_file> file)
     return io;
 }
 
+// Files without an index are entered anywhere. Most decoders wait for a key frame then; these invent what the
+// pictures before it refer to.
+bool invents_pictures(const AVStream& stream)
+{
+    const AVCodecID codec = stream.codecpar->codec_id;
+    return codec == AV_CODEC_ID_HEVC || codec == AV_CODEC_ID_MPEG4;
+}
+
 } // namespace
 
 void ffmpeg_delete::operator()(AVFormatContext* input) const
@@ -155,11 +163,18 @@ ffmpeg_ptr<AVFrame> ffmpeg_frames::next()
         at_end_ = av_read_frame(&input_, packet_.get()) < 0;
         if (at_end_)
             avcodec_send_packet(stream_.decoder.get(), nullptr);
-        else if (packet_->stream_index == stream_.stream->index)
+        else if (is_of_use(*packet_))
             avcodec_send_packet(stream_.decoder.get(), packet_.get());
         av_packet_unref(packet_.get());
     }
     return nullptr;
+}
+
+bool ffmpeg_frames::is_of_use(const AVPacket& packet)
+{
+    if (packet.stream_index != stream_.stream->index) return false;
+    if (packet.flags & AV_PKT_FLAG_KEY) most_skipped_ = 0;
+    return most_skipped_ == 0 || --most_skipped_ == 0;
 }
 
 void ffmpeg_frames::seek(std::int64_t time)
@@ -167,6 +182,7 @@ void ffmpeg_frames::seek(std::int64_t time)
     if (av_seek_frame(&input_, stream_.stream->index, time, AVSEEK_FLAG_BACKWARD) < 0)
         av_seek_frame(&input_, -1, 0, AVSEEK_FLAG_BYTE); // from the beginning, then
     begin_again();
+    if (invents_pictures(stream())) most_skipped_ = 1000; // some streams have no key frames at all
 }
 
 void ffmpeg_frames::restart(std::int64_t first_time)
@@ -175,12 +191,13 @@ void ffmpeg_frames::restart(std::int64_t first_time)
     // at which it shows, so that the search would end behind it.
     const int format = input_.iformat->flags;
     const bool is_searched = (format & AVFMT_TS_DISCONT) && !(format & AVFMT_NOBINSEARCH);
-    if (!is_searched || av_seek_frame(&input_, -1, 0, AVSEEK_FLAG_BYTE) < 0) return seek(first_time);
+    if (!is_searched || av_seek_frame(&input_, -1, 0, AVSEEK_FLAG_BYTE) < 0) seek(first_time);
     begin_again();
 }
 
 void ffmpeg_frames::begin_again()
 {
     avcodec_flush_buffers(stream_.decoder.get());
+    most_skipped_ = 0;
     at_end_ = false;
 }

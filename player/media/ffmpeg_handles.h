@@ -53,9 +53,11 @@ class ffmpeg_frames
 
   private:
     void begin_again();
+    bool is_of_use(const AVPacket& packet);
 
     AVFormatContext& input_;
     ffmpeg_stream stream_;
     ffmpeg_ptr<AVPacket> packet_;
+    int most_skipped_ = 0; // packets before the next key frame
     bool at_end_ = false;
 };

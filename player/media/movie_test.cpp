@@ -59,7 +59,10 @@ TEST(movies, every_frame_is_the_right_one_in_any_order)
     ASSERT_EQ(
         std::system(("ffmpeg -nostdin -v error -i " + mp4 + " -c copy " + mkv + " -c copy " + ts).c_str()),
         0);
-    for (const std::string& path : {mp4, mkv, ts}) {
+    const std::string h265 = scratch / "h265.ts", mpeg4 = scratch / "mpeg4.ts";
+    make_movie(h265, 300, "-c:v libx265 -x265-params log-level=none:qp=12:keyint=100");
+    make_movie(mpeg4, 300, "-c:v mpeg4 -q:v 2 -bf 2 -g 100");
+    for (const std::string& path : {mp4, mkv, ts, h265, mpeg4}) {
         int error = 0;
         const auto movie = ffmpeg_context::open(path, error);
         ASSERT_TRUE(movie) << ffmpeg_error_text(error);
