@@ -93,7 +93,7 @@ class Commands(SavingTest):
         (self.folder / "b.mov").write_text("old")
         done = self.run_program("sh", "-c", f'ulimit -f {blocks}; exec "$0" "$@"', programs / "zantorplayer", "--transient",
                                 movie, word, "--exit")
-        self.assertEqual((done.returncode, done.stderr.splitlines()), (1, [f'"{self.folder}/b.mov": File too large']))
+        self.assertEqual((done.returncode, done.stderr.splitlines()), (1, ['"b.mov": File too large']))
         self.assertEqual((self.folder / "b.mov").read_text(), "old")
         self.assertEqual(self.files(".tmp*"), [])
 

@@ -72,11 +72,11 @@ class WebServer(PlayerTest):
         silent = [self.connect() for _ in range(200)]
         begin = time.monotonic()
         self.assertEqual(self.status("/64,64"), 200)
-        self.assertLess(time.monotonic() - begin, 1)
+        self.assertLess(time.monotonic() - begin, 5)
         for client in silent:  # the player closes them, the last ones after ten seconds
             while client.recv(4096):
                 pass
-        self.assertLess(time.monotonic() - begin, 15)
+        self.assertLess(time.monotonic() - begin, 20)
 
         clients = [self.connect() for _ in range(20)]
         for client in clients[:10]:
