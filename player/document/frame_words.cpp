@@ -8,7 +8,8 @@
 
 std::size_t count_other_frames(const std::string& path, std::span<const std::string> words)
 {
-    if (!img::is_supported_image(path)) return 0;
+    // A single file is left to those who open it: its disk may hang.
+    if (!img::is_supported_image(path) || words.size() < 2 || words[0].starts_with("--")) return 0;
     const auto [folder, mask] = split_path(make_sequence_pattern(path));
     const auto is_frame = [&, &folder = folder, &mask = mask](const std::string& word) {
         const auto [directory, name] = split_path(full_path(word));
