@@ -418,8 +418,9 @@ void UninstallationRun::removeByWildcard(const DescriptionElement& element)
     InstallerFileUtils::removeFilesRecursive(
         folder.c_str(), element.text(), product_.description.isOn(element, "DeleteDirs") && isMade(folder),
         [&](const char* path) { return isSomebodys(folder, path); });
-    // Those above it go with the log's folders, if the product made them.
-    if (product_.description.isOn(element, "DeleteParentDirs")) platform::remove_directory(folder);
+    // A folder that was there before stays. Those above it go with the log's.
+    if (product_.description.isOn(element, "DeleteParentDirs") && isMade(folder))
+        platform::remove_directory(folder);
     report("Delete: " + folder + "/" + element.text());
 }
 
