@@ -40,4 +40,11 @@ ErrorCode systemFailure(const char* location, int error)
     return ErrorCode::make(location, code, "%s", getWinErrorText(static_cast<std::uint32_t>(code)).c_str());
 }
 
+ErrorCode crtFailure(const char* location, int error, const std::string& path)
+{
+    if (error == 0) return {};
+    const std::string place = path.empty() ? path : path + ": ";
+    return ErrorCode::make(location, error, "%s%s", place.c_str(), getCrtErrorText(error).c_str());
+}
+
 } // namespace TUtils

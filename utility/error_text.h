@@ -4,6 +4,7 @@
 #include "utility/error_code.h"
 
 #include <cstdint>
+#include <string>
 
 namespace TUtils {
 
@@ -22,5 +23,7 @@ CharString getCrtErrorText(int error);
 
 // A failure for one of errno's numbers, with its code of platform/error_codes.h; null for 0.
 ErrorCode systemFailure(const char* location, int error);
+// The same with errno's own number and text, for people; behind the path, if there is one.
+ErrorCode crtFailure(const char* location, int error, const std::string& path = {});
 
 } // namespace TUtils

@@ -4,6 +4,7 @@
 #include "platform/path.h"
 #include "utility/edit_text.h"
 #include "utility/path.h"
+#include "utility/quoted_word.h"
 
 std::vector<DescriptionElement> Description::all(std::string_view name) const
 {
@@ -72,6 +73,7 @@ bool Description::getUninstallCommand(std::string& program, std::string& argumen
     if (getInstallLogFile(log) != 0)
         return fail("ERROR: Could not obtain insatll log file location! (check <InstallLogFile> tag)");
     if (getProductFullname(name) != 0) return fail("ERROR: Could not obtain application name!");
-    arguments = std::string("-uninstall=") + quoted(log) + " -uninstallApp=" + quoted(name);
+    arguments =
+        std::string("-uninstall=") + TUtils::quotedWord(log) + " -uninstallApp=" + TUtils::quotedWord(name);
     return true;
 }

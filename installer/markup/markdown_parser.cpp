@@ -1,5 +1,6 @@
 #include "installer/markup/markdown_parser.h"
 
+#include "utility/ascii.h"
 #include "utility/wide_converter.h"
 
 #include <algorithm>
@@ -16,11 +17,6 @@ constexpr int deepestQuote = 20;
 bool isBlank(char c)
 {
     return c == ' ' || (c >= '\t' && c <= '\r');
-}
-
-bool isDigit(char c)
-{
-    return c >= '0' && c <= '9';
 }
 
 std::string_view skipBlanks(std::string_view text)
@@ -132,7 +128,7 @@ MarkdownParser::Line MarkdownParser::readLine(std::string_view raw) const
         mark(static_cast<Type>(static_cast<std::size_t>(Type::heading1) + level - 1), level);
     } else if (first == '*' || first == '+' || first == '-') {
         if (isGap(1)) mark(Type::bulletList, 1);
-    } else if (isDigit(first)) {
+    } else if (TUtils::isDigit(first)) {
         const std::size_t end = text.find_first_not_of("0123456789");
         if (at(end) == '.' && isGap(end + 1)) mark(Type::numberedList, end + 1);
     } else if (first == '>') {

@@ -1,6 +1,7 @@
 #include "installer/markup/rtf_text_extractor.h"
 
 #include "installer/markup/readable_text.h"
+#include "utility/ascii.h"
 #include "utility/wide_converter.h"
 
 #include <algorithm>
@@ -28,23 +29,6 @@ template <class List>
 bool holds(const List& list, std::string_view word)
 {
     return std::ranges::find(list, word) != std::end(list);
-}
-
-bool isLetter(char c)
-{
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-}
-
-bool isDigit(char c)
-{
-    return c >= '0' && c <= '9';
-}
-
-int hexDigit(char c)
-{
-    if (isDigit(c)) return c - '0';
-    const char lower = static_cast<char>(c | 0x20);
-    return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : 0;
 }
 
 struct Looks {
@@ -117,15 +101,16 @@ bool RtfReader::read()
 
 void RtfReader::readControl()
 {
-    if (at_ < rtf_.size() && isLetter(rtf_[at_])) return readWord();
+    if (at_ < rtf_.size() && TUtils::isLetter(rtf_[at_])) return readWord();
     switch (const char c = next()) {
     case '\\':
     case '{':
     case '}':
         return addText({&c, 1});
     case '\'': {
-        const int high = hexDigit(next());
-        return addByte(static_cast<unsigned char>(high << 4 | hexDigit(next())));
+        const auto digit = [this] { return std::max(TUtils::hexDigit(next()), 0); };
+        const int high = digit();
+        return addByte(static_cast<unsigned char>(high << 4 | digit()));
     }
     case '_':
         return addText("-");
@@ -145,14 +130,14 @@ void RtfReader::readControl()
 void RtfReader::readWord()
 {
     const std::size_t start = at_;
-    while (at_ < rtf_.size() && isLetter(rtf_[at_]))
+    while (at_ < rtf_.size() && TUtils::isLetter(rtf_[at_]))
         ++at_;
     const std::string_view word = rtf_.substr(start, at_ - start);
-    const bool isNegative = at_ + 1 < rtf_.size() && rtf_[at_] == '-' && isDigit(rtf_[at_ + 1]);
+    const bool isNegative = at_ + 1 < rtf_.size() && rtf_[at_] == '-' && TUtils::isDigit(rtf_[at_ + 1]);
     at_ += isNegative;
     const std::size_t digits = at_;
     int number = 0;
-    for (; at_ < rtf_.size() && isDigit(rtf_[at_]); ++at_)
+    for (; at_ < rtf_.size() && TUtils::isDigit(rtf_[at_]); ++at_)
         number = std::min(number, 100'000'000) * 10 + (rtf_[at_] - '0');
     const bool hasNumber = at_ > digits;
     if (at_ < rtf_.size() && rtf_[at_] == ' ') ++at_;

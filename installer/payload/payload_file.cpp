@@ -1,27 +1,14 @@
 #include "installer/payload/payload_file.h"
 
-#include "platform/error_codes.h"
 #include "utility/error_text.h"
 
 using TUtils::ErrorCode;
-
-namespace {
-
-ErrorCode result(const char* location, int error)
-{
-    if (error == 0) return {};
-    const int code = platform::code_of_error(error);
-    return ErrorCode::make(location, code, "%s",
-                           TUtils::getWinErrorText(static_cast<std::uint32_t>(code)).c_str());
-}
-
-} // namespace
 
 ErrorCode PayloadFile::open(const char* path)
 {
     int error = file_.open(path, platform::open_mode::read);
     if (error == 0) error = file_.size(size_);
-    return result("PayloadFile::open", error);
+    return TUtils::systemFailure("PayloadFile::open", error);
 }
 
 ErrorCode PayloadFile::checkRange(std::int64_t position, std::int64_t count) const
@@ -36,7 +23,7 @@ ErrorCode PayloadFile::read(std::int64_t position, void* buffer, std::int64_t co
     if (auto error = checkRange(position, count)) return error;
     std::int64_t done = 0;
     if (const int error = file_.read_at(position, buffer, count, done))
-        return result("PayloadFile::read", error);
+        return TUtils::systemFailure("PayloadFile::read", error);
     if (done == count) return {};
     return ErrorCode::make("PayloadFile::read", -1, "%lld of %lld bytes read", static_cast<long long>(done),
                            static_cast<long long>(count));

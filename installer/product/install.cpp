@@ -21,12 +21,6 @@ constexpr std::size_t batchSize = 64;
 constexpr std::int64_t batchBytes = 256 << 20; // in memory at a time, but for larger files
 constexpr std::int32_t expandableSize = 8192;  // larger files stay as they are
 
-ErrorCode systemError(int error)
-{
-    return error == 0 ? ErrorCode()
-                      : ErrorCode::make(here, error, "%s", TUtils::getCrtErrorText(error).c_str());
-}
-
 // True when the file at the path has these bytes.
 bool holds(const char* path, std::string_view content)
 {
@@ -204,7 +198,7 @@ ErrorCode InstallationRun::createFolder(const std::string& folder)
     actions_.takeLastBack();
     for (const std::string& level : missing)
         platform::remove_directory(level);
-    return systemError(error);
+    return TUtils::crtFailure(here, error);
 }
 
 ErrorCode InstallationRun::readContent(const File& file, FileBytes& content, std::string& expanded,
@@ -241,7 +235,7 @@ void InstallationRun::unpack(File& file) const
     int error = file.replacement->open(file.path, isDescription);
     if (error == 0 && isDescription) error = platform::set_mode(file.replacement->temporary_path(), 0644);
     if (error == 0) error = file.replacement->write(text.data(), static_cast<std::int64_t>(text.size()));
-    file.error = systemError(error);
+    file.error = TUtils::crtFailure(here, error);
 }
 
 void InstallationRun::finish(File& file)
@@ -283,7 +277,7 @@ ErrorCode InstallationRun::replace(File& file)
     if (file.differs) {
         if (const int error = file.replacement->commit(false)) {
             if (isLogged) actions_.takeLastBack();
-            return systemError(error);
+            return TUtils::crtFailure(here, error);
         }
         replaced_.insert(file.path);
         if (isLogged && !file.existed && record.backupExisting)

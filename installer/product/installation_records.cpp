@@ -17,12 +17,6 @@ namespace {
 
 constexpr const char* here = "Installer::install";
 
-ErrorCode failure(int error, const std::string& path)
-{
-    if (error == 0) return {};
-    return ErrorCode::make(here, error, "%s: %s", path.c_str(), TUtils::getCrtErrorText(error).c_str());
-}
-
 // Of somebody's own file that has a record's name.
 std::string nameAside(const std::string& path)
 {
@@ -251,7 +245,7 @@ ErrorCode InstallationRun::openBeside(platform::staged_file& file, const std::st
         report("Rename " + path + " to " + aside, 0);
     }
     if (error == 0) error = file.open(path, true); // it names or holds other people's files
-    return failure(error, path);
+    return TUtils::crtFailure(here, error, path);
 }
 
 // Both are written before either replaces the one of an earlier installation.
@@ -266,13 +260,13 @@ ErrorCode InstallationRun::publishRecords()
     if (auto error = actions_.read(finalBackupPath_, text)) return error;
     if (auto error = openBeside(log, path)) return error;
     if (const int error = log.write(text.data(), static_cast<std::int64_t>(text.size())))
-        return failure(error, path);
+        return TUtils::crtFailure(here, error, path);
     if (!finalBackupPath_.empty()) {
         if (auto error = openBeside(backup, finalBackupPath_)) return error;
         if (auto error = copyInto(backup, backupPath_, PFileStream::own)) return error;
-        if (const int error = backup.commit(true)) return failure(error, finalBackupPath_);
+        if (const int error = backup.commit(true)) return TUtils::crtFailure(here, error, finalBackupPath_);
     }
-    return failure(log.commit(true), path);
+    return TUtils::crtFailure(here, log.commit(true), path);
 }
 
 // True when a page will take the installation back, since it has failed.

@@ -1,4 +1,5 @@
 #include "installer/system/uninstall_entries.h"
+#include "utility/quoted_word.h"
 
 #include "installer/system/operation_ui.h"
 #include "installer/system/program_words.h"
@@ -62,7 +63,7 @@ ErrorCode SystemOperations::registerApplication(const UninstallEntry& entry)
 {
     constexpr const char* here = "Wini::registerApplication";
     const auto& [name, version, website, path, arguments] = entry;
-    const std::string program = quoted(path);
+    const std::string program = TUtils::quotedWord(path);
     platform::registry_transaction transaction;
     const registry_key key = uninstallEntryKey(settings_.machineWide, name);
     const auto reasonOf = [](int error) { return platform::error_text(error); };
