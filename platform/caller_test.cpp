@@ -6,7 +6,6 @@
 #include "platform/path.h"
 #include "platform/registry.h"
 #include "platform/replace_file.h"
-#include "platform/staged_file.h"
 #include "platform/user_directories.h"
 #include "tests/scratch_folder.h"
 
@@ -83,8 +82,9 @@ TEST_F(Caller, GetsWhatIsMadeInItsFolders)
         EXPECT_EQ(make_directories(folder + "/a/b"), 0);
         EXPECT_EQ(replace_file(folder + "/a/b/settings", "new"), 0);
         for (const bool is_private : {false, true}) {
-            staged_file staged;
-            EXPECT_EQ(staged.open(folder + (is_private ? "/a/secret" : "/a/program"), is_private), 0);
+            file_replacement staged;
+            EXPECT_EQ(
+                staged.open(folder + (is_private ? "/a/secret" : "/a/program"), installed_as(is_private)), 0);
             EXPECT_EQ(staged.commit(false), 0);
         }
     };

@@ -13,6 +13,10 @@ enum class replace_as {
     installed, // only a file is replaced, protected or not
     secret     // the same, and nobody but our user may read the new file, whatever the old one's mode is
 };
+constexpr replace_as installed_as(bool is_secret)
+{
+    return is_secret ? replace_as::secret : replace_as::installed;
+}
 
 // Replaces a file whole, or leaves it as it was. What is written goes to a new file beside the target;
 // commit() checks everything including the close, gives it the old file's mode and renames it over the

@@ -7,7 +7,7 @@
 #include "installer/records/own_records.h"
 #include "installer/system/errors.h"
 #include "installer/system/file_copy.h"
-#include "utility/same_text.h"
+#include "utility/ascii.h"
 
 #include <algorithm>
 

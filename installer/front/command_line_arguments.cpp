@@ -4,10 +4,10 @@
 #include "platform/environment.h"
 #include "platform/file.h"
 #include "platform/system.h"
+#include "utility/ascii.h"
 #include "utility/files.h"
 #include "utility/integer_text.h"
 #include "utility/path.h"
-#include "utility/same_text.h"
 #include "utility/text_buffer.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "installer/front/command_line_override.h"
 
 #include "installer/front/patched_blocks.h"
-#include "utility/same_text.h"
+#include "utility/ascii.h"
 
 #include <cstdint>
 #include <cstring>

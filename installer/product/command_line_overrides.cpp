@@ -2,7 +2,7 @@
 
 #include "installer/product/installer_ui.h"
 #include "installer/product/product.h"
-#include "utility/same_text.h"
+#include "utility/ascii.h"
 #include "utility/split_text.h"
 
 #include <algorithm>

@@ -3,9 +3,9 @@
 #include "installer/description/trigger_reader.h"
 #include "installer/product/other_descriptions.h"
 #include "installer/system/registry_values.h"
+#include "utility/ascii.h"
 #include "utility/files.h"
 #include "utility/path.h"
-#include "utility/same_text.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 #include "installer/system/errors.h"
 #include "platform/caller.h"
 #include "platform/file_access.h"
-#include "platform/staged_file.h"
+#include "platform/replace_file.h"
 #include "utility/files.h"
 #include "utility/path.h"
 #include "utility/split_text.h"
@@ -34,8 +34,8 @@ std::string extractAlias(Product& product, const char* alias, const char* folder
         product.description.variables.expand(content.data.get(), expanded))
         text = expanded;
 
-    platform::staged_file file;
-    int error = file.open(path, (mode & 077) == 0);
+    platform::file_replacement file;
+    int error = file.open(path, platform::installed_as((mode & 077) == 0));
     if (error == 0) error = file.write(text.data(), static_cast<std::int64_t>(text.size()));
     if (error == 0) error = file.commit(true);
     platform::give_to_caller(path);

@@ -5,7 +5,7 @@
 #include "installer/product/triggers.h"
 #include "installer/system/material_library_folder.h"
 #include "installer/variables/variable_references.h"
-#include "utility/same_text.h"
+#include "utility/ascii.h"
 
 #include <algorithm>
 #include <set>

@@ -230,9 +230,9 @@ void InstallationRun::unpack(File& file) const
         !file.existed || !holds(file.path.c_str(), text) || (isDescription && !isOwnRecord(file.path));
     if (!file.differs) return;
     if (file.existed || olderRecords_.contains(file.path)) file.content = sumOf(text);
-    file.replacement = std::make_unique<platform::staged_file>();
+    file.replacement = std::make_unique<platform::file_replacement>();
     // Root acts on the description when the product goes. So it is root's, in a caller's home, too.
-    int error = file.replacement->open(file.path, isDescription);
+    int error = file.replacement->open(file.path, platform::installed_as(isDescription));
     if (error == 0 && isDescription) error = platform::set_mode(file.replacement->temporary_path(), 0644);
     if (error == 0) error = file.replacement->write(text.data(), static_cast<std::int64_t>(text.size()));
     file.error = TUtils::crtFailure(here, error);

@@ -233,7 +233,7 @@ void InstallationRun::removeMovedRecords()
         platform::remove_file(olderBackupPath_);
 }
 
-ErrorCode InstallationRun::openBeside(platform::staged_file& file, const std::string& path)
+ErrorCode InstallationRun::openBeside(platform::file_replacement& file, const std::string& path)
 {
     const std::size_t name = path.find_last_of("/\\");
     int error = name == path.npos ? 0 : platform::make_directories(path.substr(0, name));
@@ -244,7 +244,8 @@ ErrorCode InstallationRun::openBeside(platform::staged_file& file, const std::st
         error = platform::rename_file(path, aside);
         report("Rename " + path + " to " + aside, 0);
     }
-    if (error == 0) error = file.open(path, true); // it names or holds other people's files
+    if (error == 0)
+        error = file.open(path, platform::replace_as::secret); // it names or holds other people's files
     return TUtils::crtFailure(here, error, path);
 }
 
@@ -256,7 +257,7 @@ ErrorCode InstallationRun::publishRecords()
     if (!isWanted && backup_.isEmpty()) return {}; // a product that is never uninstalled
     if (path.empty() || (finalBackupPath_.empty() && !backup_.isEmpty()))
         return ErrorCode::make(here, -1, "The product's description names no file for it");
-    platform::staged_file log, backup;
+    platform::file_replacement log, backup;
     if (auto error = actions_.read(finalBackupPath_, text)) return error;
     if (auto error = openBeside(log, path)) return error;
     if (const int error = log.write(text.data(), static_cast<std::int64_t>(text.size())))

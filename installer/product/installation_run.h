@@ -4,7 +4,7 @@
 #include "installer/product/product.h"
 #include "installer/records/action_log.h"
 #include "installer/records/backup_file.h"
-#include "platform/staged_file.h"
+#include "platform/replace_file.h"
 
 #include <memory>
 #include <optional>
@@ -30,7 +30,7 @@ class InstallationRun
         bool existed = false;
         bool differs = false;
         ContentSum content; // of what is written over an old file
-        std::unique_ptr<platform::staged_file> replacement;
+        std::unique_ptr<platform::file_replacement> replacement;
     };
 
     bool openRecords();
@@ -84,7 +84,7 @@ class InstallationRun
     void publish();
     TUtils::ErrorCode publishRecords();
     void removeMovedRecords();
-    TUtils::ErrorCode openBeside(platform::staged_file& file, const std::string& path);
+    TUtils::ErrorCode openBeside(platform::file_replacement& file, const std::string& path);
     bool goesBack();
     void keepRecords(const TUtils::ErrorCode& reason);
 

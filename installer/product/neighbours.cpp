@@ -4,8 +4,8 @@
 #include "installer/records/logged_settings.h"
 #include "installer/system/path_list.h"
 #include "installer/system/port_record.h"
+#include "utility/ascii.h"
 #include "utility/error_text.h"
-#include "utility/same_text.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 #include "installer/product/dialog_walk.h"
 #include "installer/product/installer_ui.h"
 #include "installer/product/run_files.h"
-#include "utility/same_text.h"
+#include "utility/ascii.h"
 
 #include <cstdlib>
 

@@ -2,8 +2,8 @@
 #include "installer/system/proxy_settings.h"
 #include "installer/system/system_directories.h"
 #include "platform/path.h"
+#include "utility/ascii.h"
 #include "utility/path.h"
-#include "utility/same_text.h"
 
 using TUtils::sameIgnoringCase;
 

@@ -2,7 +2,7 @@
 
 #include "installer/system/registry_values.h"
 #include "installer/system/undo_record.h"
-#include "utility/same_text.h"
+#include "utility/ascii.h"
 
 #include <algorithm>
 #include <iterator>

@@ -1,9 +1,9 @@
 #include "installer/ui/console_fields.h"
 
 #include "installer/payload/installer_files.h"
+#include "utility/ascii.h"
 #include "utility/edit_text.h"
 #include "utility/path.h"
-#include "utility/same_text.h"
 #include "utility/split_text.h"
 
 #include <algorithm>

@@ -3,9 +3,9 @@
 #include "installer/ui/main_frame.h"
 #include "installer/ui/shorten_text.h"
 #include "installer/ui/wx_text.h"
+#include "utility/ascii.h"
 #include "utility/integer_text.h"
 #include "utility/path.h"
-#include "utility/same_text.h"
 #include "utility/split_text.h"
 
 void InstallParameterField::createControls(int x, int y, int& nextId)

@@ -6,7 +6,7 @@
 #include "installer/ui/ui_scale.h"
 #include "installer/ui/wx_gui.h"
 #include "installer/ui/wx_text.h"
-#include "utility/same_text.h"
+#include "utility/ascii.h"
 
 #include <algorithm>
 #include <gtk/gtk.h>

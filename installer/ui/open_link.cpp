@@ -3,7 +3,7 @@
 #include "installer/system/run_program.h"
 #include "installer/ui/main_frame.h"
 #include "installer/ui/wx_gui.h"
-#include "utility/same_text.h"
+#include "utility/ascii.h"
 
 #include <algorithm>
 

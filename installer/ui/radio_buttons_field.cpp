@@ -5,8 +5,8 @@
 #include "installer/ui/native_toggles.h"
 #include "installer/ui/ui_scale.h"
 #include "installer/ui/wx_text.h"
+#include "utility/ascii.h"
 #include "utility/integer_text.h"
-#include "utility/same_text.h"
 #include "utility/split_text.h"
 
 #include <algorithm>

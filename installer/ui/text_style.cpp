@@ -1,7 +1,7 @@
 #include "installer/ui/text_style.h"
 
+#include "utility/ascii.h"
 #include "utility/integer_text.h"
-#include "utility/same_text.h"
 #include "utility/split_text.h"
 
 #include <algorithm>

@@ -12,7 +12,7 @@
 #include "installer/ui/theme.h"
 #include "installer/ui/ui_scale.h"
 #include "installer/ui/wx_text.h"
-#include "utility/same_text.h"
+#include "utility/ascii.h"
 #include "utility/split_text.h"
 
 #include <algorithm>

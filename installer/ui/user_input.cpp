@@ -1,5 +1,5 @@
 #include "installer/ui/input_provider.h"
-#include "utility/same_text.h"
+#include "utility/ascii.h"
 
 #include <charconv>
 #include <cstdio>

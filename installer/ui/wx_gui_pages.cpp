@@ -1,6 +1,6 @@
 #include "installer/ui/ui_scale.h"
 #include "installer/ui/wx_gui.h"
-#include "utility/same_text.h"
+#include "utility/ascii.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "installer/ui/task_list.h"
 #include "installer/ui/wx_gui.h"
 #include "installer/ui/wx_text.h"
-#include "utility/same_text.h"
+#include "utility/ascii.h"
 
 #include <wx/listctrl.h>
 

@@ -1,3 +1,0 @@
-#pragma once
-
-#include "utility/ascii.h" // its name of today
