@@ -1,5 +1,6 @@
 """Keys and clicks on the pages of an installer, and where the focus goes."""
 
+import re
 import time
 
 from harness import InstallerWindowTest, main, wait_for
@@ -72,6 +73,14 @@ class Keys(InstallerWindowTest):
         self.assertGreater(height, 900)
         self.assertLessEqual(height, 1060)
         self.assertAlmostEqual(width / height, 760 / 520, places=2)
+
+    def test_the_window_stays_on_the_screen(self):
+        """When the next page is larger."""
+        window = self.start(f"<First w='300' h='200'>{go_on}</First><Second w='300' h='900'>{go_on}</Second>")
+        window.key("Return")
+        self.expect_page(window, 300, 900)
+        bottom = lambda: int(re.search(r"Absolute upper-left Y: +(\d+)", window.tool("xwininfo -id WINDOW"))[1]) + 900
+        wait_for(lambda: bottom() <= 1080, f"window on the screen, but it ends at {bottom()}")
 
 
 if __name__ == "__main__":

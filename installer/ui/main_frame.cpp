@@ -11,7 +11,9 @@
 #include <algorithm>
 #include <gtk/gtk.h>
 #include <memory>
+#include <utility>
 #include <wx/app.h>
+#include <wx/display.h>
 #include <wx/icon.h>
 #include <wx/settings.h>
 #include <wx/statbmp.h>
@@ -84,12 +86,23 @@ MainFrame::~MainFrame()
 
 void MainFrame::setPageSize(wxSize size, bool hasCaption)
 {
-    pageSize_ = size;
+    const bool isOther = std::exchange(pageSize_, size) != size;
     if (hasCaption != hasCaption_) {
         hasCaption_ = hasCaption;
         applyCaption();
     }
     SetClientSize(size);
+    if (isOther && IsShown()) stayOnScreen();
+}
+
+// The page may be larger than the last one.
+void MainFrame::stayOnScreen()
+{
+    const wxRect screen = wxDisplay(this).GetClientArea(), frame = GetRect();
+    const wxPoint end(screen.GetRight() + 1 - frame.width, screen.GetBottom() + 1 - frame.height);
+    const wxPoint place(std::max(std::min(frame.x, end.x), screen.x),
+                        std::max(std::min(frame.y, end.y), screen.y));
+    if (place != frame.GetPosition()) Move(place);
 }
 
 // The toolkit sets it only once, for the style that a window begins with.

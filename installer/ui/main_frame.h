@@ -97,6 +97,7 @@ class MainFrame : public wxFrame
     void loadIcons();
     bool readPicture(const char* alias, wxImage& picture) const;
     void applyCaption();
+    void stayOnScreen();
     void createStaticBitmap(PageControl& control);
 
     const PageButton* findButton(int id);
