@@ -239,6 +239,13 @@ class InstallerTest(ProgramTest):
         temporary.mkdir(exist_ok=True)
         return super().environment(**{"TMPDIR": str(temporary), "ZANTOR_REGISTRY": str(self.folder / "registry"), **more})
 
+    def mounting(self):
+        """The beginning of a command that mounts folders for itself alone. Skips the test where that isn't allowed."""
+        words = ["unshare", *self.as_root[1:], "--mount"]
+        if subprocess.run([*words, "true"], capture_output=True).returncode != 0:
+            self.skipTest("no mounts of one's own here")
+        return words
+
     def run_installer(self, *words, installer=programs / "installer", **environment):
         return self.run_program(*self.as_root, installer, *words, **environment)
 

@@ -396,7 +396,7 @@ class Installation(ProductTest):
         ini = self.target / "app.ini"
         packed = self.pack("<FN Dest='[DIR]'>a</FN>", {"a": "1" * 10000}, changes=f"""<IniFiles>
           <Add FileName='{ini}' Section='S' Key='K'>1</Add></IniFiles>""")
-        done = self.run_program(*(self.as_root or ["unshare"]), "--mount", "sh", "-c", f"""
+        done = self.run_program(*self.mounting(), "sh", "-c", f"""
           mount -t tmpfs -o size=40m none {self.target} && mkdir {self.target}/tmp && printf '[S]\\nA=1\\n' >{ini} || exit
           {packed} -auto -VARIABLE_DIR={self.place}
           head -c 50m /dev/zero >{self.target}/full 2>/dev/null

@@ -19,6 +19,8 @@ class Caller(ProductTest):
 
     def setUp(self):
         super().setUp()
+        if subprocess.run(["unshare", "--mount", "true"], capture_output=True).returncode != 0:
+            self.skipTest("no mounts of one's own here")
         for folder in ("etc", "usr/local/lib", "root"):
             (self.folder / "machine" / folder).mkdir(parents=True)
         self.home = self.target / "ann"

@@ -33,7 +33,7 @@ class PlayerInstaller(InstallerTest):
         frame = self.file("a.png", "convert -size 64x64 xc:red")
         saved, folder = self.folder / "b.png", self.folder / "machine"
         folder.mkdir()
-        done = self.run_program(*(self.as_root or ["unshare"]), "--mount", "bash", "-c", machine, "bash", folder,
+        done = self.run_program(*self.mounting(), "bash", "-c", machine, "bash", folder,
                                 build / "install-zantorplayer", frame, saved, seconds=300, ZANTOR_REGISTRY="")
         if done.returncode == 77:
             self.skipTest("no folders of one's own here")

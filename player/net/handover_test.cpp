@@ -80,7 +80,8 @@ class receiving : public testing::Test
         }
     }
 
-    static constexpr std::uint16_t port = 40917;
+    // Tests run side by side.
+    const std::uint16_t port = static_cast<std::uint16_t>(20000 + QCoreApplication::applicationPid() % 10000);
     int argc = 0;
     const QCoreApplication application{argc, nullptr};
     std::vector<std::string> lines;
@@ -120,7 +121,7 @@ TEST(handover, another_player_listens_once_the_first_has_ended)
 {
     int argc = 0;
     const QCoreApplication application(argc, nullptr);
-    constexpr std::uint16_t port = 40918;
+    const auto port = static_cast<std::uint16_t>(20000 + QCoreApplication::applicationPid() % 10000);
     const auto idle = [] { return false; };
     const auto ignore = [](const command_words&) {};
     auto first = std::make_unique<attached_cmds_handler>(port, ignore, idle, nullptr);
@@ -129,7 +130,7 @@ TEST(handover, another_player_listens_once_the_first_has_ended)
         port, [&](const command_words&) { heard = true; }, idle, nullptr);
     first.reset();
 
-    std::thread sender([] {
+    std::thread sender([port] {
         for (int i = 0; i < 100 && hand_over_command_line({"player"}, port) == ECONNREFUSED; ++i)
             QThread::msleep(50);
     });
