@@ -392,6 +392,17 @@ class Installation(ProductTest):
         self.assertEqual(self.uninstall(), removed_with_errors)
         self.assertTrue(log.exists())
 
+    def test_product_that_cannot_leave_the_list(self):
+        packed = self.pack("<FN Dest='[DIR]'>a</FN>", {"a": ""}, dialogs="<UnregisterApplication Special='AutoNext'/>",
+                           after="<RegisterApplication Special='AutoNext'/>")
+        self.assertEqual(self.install(packed).stdout, success)
+        done = self.run_program(*self.mounting(), "sh", "-c", f"""
+          cd {self.folder} && mount --bind registry registry && mount -o remount,ro,bind registry || exit
+          {self.place}/installer -auto -uninstall={self.place}/install.log -uninstallApp=P""",
+                                ZANTOR_REGISTRY=str(self.folder / "registry"))
+        self.assertEqual(done.stdout, removed_with_errors)
+        self.assertIn("FAILED to take the product out of the list of installed ones\n", done.stderr)
+
     def test_uninstalling_on_a_full_disk(self):
         ini = self.target / "app.ini"
         packed = self.pack("<FN Dest='[DIR]'>a</FN>", {"a": "1" * 10000}, changes=f"""<IniFiles>

@@ -72,7 +72,8 @@ bool Installation::unregisterThisInstallation()
     if (platform::examine(product.log.descriptionPath.view()))
         beginProductChange(ProductChange::uninstallation);
     const bool isOfOther = namedLog && (!ownLog || ownLog->identity != namedLog->identity);
-    return isOfOther || product.system.unregisterApplication(name.c_str());
+    return isOfOther || !product.system.isApplicationRegistered(name.c_str(), 0) ||
+           product.system.unregisterApplication(name.c_str());
 }
 
 int Installation::revertInstallation(InstallerUI& ui)
