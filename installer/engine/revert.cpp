@@ -16,18 +16,6 @@
 
 namespace {
 
-std::vector<std::string_view> fieldsOf(std::string_view line)
-{
-    line = firstLineOf(line);
-    std::vector<std::string_view> fields;
-    for (std::size_t tab = 0; tab != line.npos;) {
-        tab = line.find('\t');
-        fields.push_back(line.substr(0, tab));
-        line.remove_prefix(tab == line.npos ? line.size() : tab + 1);
-    }
-    return fields;
-}
-
 // The levels of a DIR line that the installation made, the upper ones first.
 void saveFolders(const ParsedActionLog& log, SavedProduct& saved)
 {

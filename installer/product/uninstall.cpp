@@ -346,10 +346,9 @@ void UninstallationRun::findFolders()
     for (const TUtils::CharString& line : actions_[ActionKind::file])
         namedFolders_.insert(folderAbove(line.view().substr(line.view().rfind('\t') + 1)));
     for (const TUtils::CharString& line : actions_[ActionKind::dir]) {
-        const auto [count, path] = splitRecord(splitRecord(line.view()).second);
-        std::string folder = folderAbove(std::string(path) + '/');
-        namedFolders_.insert(folder);
-        for (int i = std::atoi(std::string(count).c_str()); i > 0; --i, folder = folderAbove(folder))
+        const std::string_view record = recordOf(line.view());
+        namedFolders_.insert(folderAbove(std::string(splitRecord(firstLineOf(record)).second) + '/'));
+        for (const std::string& folder : newFoldersOf(record))
             madeFolders_.insert(folder);
     }
 }

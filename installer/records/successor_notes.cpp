@@ -5,39 +5,6 @@
 #include "utility/path.h"
 
 #include <algorithm>
-#include <cstdlib>
-
-namespace {
-
-// The levels of a DIR line that an installation made.
-struct MadeFolder {
-    int levels;
-    std::string path;
-
-    explicit MadeFolder(std::string_view line)
-    {
-        const auto [count, folder] = splitRecord(splitRecord(line).second);
-        levels = std::atoi(std::string(count).c_str());
-        path = folder;
-        trim();
-    }
-    void goUp()
-    {
-        --levels;
-        path.resize(std::min(path.find_last_of("/\\") + 1, path.size()));
-        trim();
-    }
-
-  private:
-    void trim()
-    {
-        while (path.ends_with('/') || path.ends_with('\\'))
-            path.pop_back();
-        if (path.empty()) levels = 0;
-    }
-};
-
-} // namespace
 
 void writeSuccessorNotes(const std::string& log, const ParsedActionLog& old)
 {
@@ -47,10 +14,11 @@ void writeSuccessorNotes(const std::string& log, const ParsedActionLog& old)
     for (const TUtils::CharString& line : variables)
         text += std::string(line.view()) + "\r\n";
     for (const TUtils::CharString& line : old[ActionKind::dir]) {
-        MadeFolder folder(line.view());
-        while (folder.levels > 0 && !platform::examine(folder.path))
-            folder.goUp();
-        if (folder.levels > 0) text += "DIR\t" + std::to_string(folder.levels) + "\t" + folder.path + "\r\n";
+        const std::vector<std::string> folders = newFoldersOf(recordOf(line.view()));
+        const auto left = std::ranges::find_if(
+            folders, [](const std::string& folder) { return platform::examine(folder).has_value(); });
+        if (left != folders.end())
+            text += "DIR\t" + std::to_string(folders.end() - left) + "\t" + *left + "\r\n";
     }
     writeRecord(unfinishedLogOf(log), text);
 }
@@ -62,8 +30,7 @@ void removeSuccessorNotes(const std::string& log)
     platform::remove_file(unfinishedLogOf(log));
     const TUtils::CharStringArray& lines = notes[ActionKind::dir];
     for (int i = lines.length() - 1; i >= 0; --i) {
-        MadeFolder folder(lines[i].view());
-        while (folder.levels > 0 && platform::remove_directory(folder.path) == 0)
-            folder.goUp();
+        for (const std::string& folder : newFoldersOf(recordOf(lines[i].view())))
+            if (platform::remove_directory(folder) != 0) break;
     }
 }

@@ -1,5 +1,4 @@
 #include "installer/system/uninstall_entries.h"
-#include "utility/quoted_word.h"
 
 #include "installer/system/operation_ui.h"
 #include "installer/system/program_words.h"
@@ -8,6 +7,7 @@
 #include "platform/file.h"
 #include "platform/named_event.h"
 #include "platform/system.h"
+#include "utility/quoted_word.h"
 
 #include <algorithm>
 
