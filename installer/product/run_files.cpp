@@ -1,6 +1,7 @@
 #include "installer/product/run_files.h"
 
 #include "installer/description/description_element.h"
+#include "installer/description/run_actions.h"
 #include "installer/description/run_program_description.h"
 #include "installer/payload/installer_files.h"
 #include "installer/product/extract_alias.h"
@@ -74,13 +75,6 @@ class RunFilesAction
     bool perform(const char* tag);
 
   private:
-    struct Kind {
-        std::string_view name;
-        int (RunFilesAction::*act)();
-        bool needsText = true;
-    };
-    static const Kind kinds[];
-
     void readDetails(const char* tag);
     void readTarget();
     int runFlags() const;
@@ -89,6 +83,7 @@ class RunFilesAction
     bool isTrue(const char* attribute) const;
 
     // Each returns what ResultVariable is told.
+    int act(RunAction action);
     int openDocument();
     int runProgram();
     int runProgramEx();
@@ -111,37 +106,55 @@ class RunFilesAction
     std::string failure_; // for the summary, unless the description looks at the result
 };
 
-const RunFilesAction::Kind RunFilesAction::kinds[] = {
-    {"OpenDocument", &RunFilesAction::openDocument}, {"OpenURL", &RunFilesAction::openDocument},
-    {"RunProgram", &RunFilesAction::runProgram},     {"RunProgramEx", &RunFilesAction::runProgramEx, false},
-    {"CopyFile", &RunFilesAction::copyFile},         {"Registry", &RunFilesAction::changeRegistry, false},
-    {"RemoveFile", &RunFilesAction::removeFile},     {"RemoveDir", &RunFilesAction::removeFolder},
-    {"CreateFile", &RunFilesAction::createFile},     {"ChangeOwner", &RunFilesAction::changeOwner},
-};
-
 bool RunFilesAction::perform(const char* tag)
 {
     readDetails(tag);
     std::string text;
     if (ui_ && variables_.expand(element_.get("Log"), text)) ui_->appendLogText(text.c_str(), true);
-    const auto* kind = std::ranges::find_if(kinds, [&](const Kind& one) { return element_.is(one.name); });
-    if (kind == std::end(kinds)) {
+    const NamedRunAction* known = findName(runActions, element_.name());
+    if (!known) {
         PConsole::print(log_, "WARNING: Unknown action (skipped): %s", element_.name());
         return true;
     }
-    if (kind->needsText && !*element_.text()) return true;
+    if (known->needsText && !*element_.text()) return true;
     readTarget();
     if ((details_ & lowercase) && (details_ & uppercase))
         PConsole::print(log_,
                         "WARNING: Encountered Details attribute containing both Lowercase and Uppercase "
                         "(tag: %s, child: %s)!",
                         tag, element_.name());
-    const int result = (this->*kind->act)();
+    const int result = act(known->action);
     if (const char* variable = element_.get("ResultVariable"); variable && *variable)
         variables_.setValue(variable, std::to_string(std::abs(result)).c_str());
     else if (!failure_.empty())
         product_.settings.report->add(failure_.c_str());
     return !hasFailed_;
+}
+
+int RunFilesAction::act(RunAction action)
+{
+    switch (action) {
+    case RunAction::openDocument:
+    case RunAction::openUrl:
+        return openDocument();
+    case RunAction::runProgram:
+        return runProgram();
+    case RunAction::runProgramEx:
+        return runProgramEx();
+    case RunAction::copyFile:
+        return copyFile();
+    case RunAction::registry:
+        return changeRegistry();
+    case RunAction::removeFile:
+        return removeFile();
+    case RunAction::removeFolder:
+        return removeFolder();
+    case RunAction::createFile:
+        return createFile();
+    case RunAction::changeOwner:
+        return changeOwner();
+    }
+    return 1;
 }
 
 void RunFilesAction::readDetails(const char* tag)

@@ -1,5 +1,6 @@
 #include "tools/pack_installer/installed_files.h"
 
+#include "installer/description/run_actions.h"
 #include "tools/pack_installer/description_reader.h"
 #include "tools/pack_installer/refusal.h"
 #include "utility/edit_text.h"
@@ -34,16 +35,16 @@ void refuseOverwrittenFiles(const FileList& list, const ArchiveContents& content
     }
 }
 
-// What an installation may do beside bringing files.
-constexpr std::string_view steps[] = {
-    "Environment",  "IniFiles", "ModifyFiles",  "Shortcuts",      "Firewall",          "OpenDocument",
-    "OpenURL",      "CopyFile", "RunProgram",   "RemoveFile",     "RemoveDir",         "CreateFile",
-    "RunProgramEx", "Registry", "TerminateApp", "MtllibDownload", "ExternalUninstall", "InstallationCleanup"};
+// What an installation may do beside bringing files and running actions.
+constexpr std::string_view steps[] = {"Environment",    "IniFiles",          "ModifyFiles",
+                                      "Shortcuts",      "Firewall",          "TerminateApp",
+                                      "MtllibDownload", "ExternalUninstall", "InstallationCleanup"};
 
 void refuseIdleProduct(const PXML& description, const ArchiveContents& contents)
 {
+    const auto has = [&](std::string_view name) { return description.findNext(name) >= 0; };
     const bool hasStep =
-        std::ranges::any_of(steps, [&](auto name) { return description.findNext(name) >= 0; });
+        std::ranges::any_of(steps, has) || std::ranges::any_of(runActions, has, &NamedRunAction::name);
     if (contents.files.empty() && contents.installations.empty() && !hasStep)
         throw Refusal("The product installs nothing: name its files in a FileSet, each as an FN with a Dest");
 }
