@@ -460,6 +460,14 @@ class Installation(ProductTest):
                 self.assertEqual(self.uninstall(), removed)
                 self.assertFalse(self.place.exists())
 
+    def test_folder_in_other_words(self):
+        packed = self.pack("<FN Dest='[DIR]'>a</FN>", {"a": "new"})
+        for folder in (f"{self.place}/", f"{self.target}/V/./P"):
+            done = self.run_program(*self.as_root, "bash", "-c", 'umask 002; exec "$@"', "", packed, "-auto", f"-VARIABLE_DIR={folder}")
+            self.assertEqual(done.stdout, success, done.stderr)
+            self.assertEqual(self.uninstall(), removed, folder)
+            self.assertEqual(self.left(), [], folder)
+
     def test_misspelt_folder(self):
         for packed in (self.pack("<FN Dest='[DIRR]/a'>a</FN>", {"a": ""}), self.pack("", {}, log="[DIRR]/install.log")):
             self.assertNotEqual(self.install(packed).returncode, 0)

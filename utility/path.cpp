@@ -34,27 +34,27 @@ struct segments {
     std::vector<std::string_view> names;
     std::size_t fixed = 0; // names that ".." doesn't take away: the drive, or server and share
 
-    explicit segments(std::string_view path);
-    void add(std::string_view path);
+    explicit segments(std::string_view path, bool keeps_parents = false);
+    void add(std::string_view path, bool keeps_parents = false);
     std::string text() const;
 };
 
-segments::segments(std::string_view path) : separator(separator_of(path))
+segments::segments(std::string_view path, bool keeps_parents) : separator(separator_of(path))
 {
     const bool windows = platform::is_windows_path(path);
     if (is_rooted(path)) root.assign(windows ? 2 : 1, separator);
     if (windows) fixed = root.empty() ? 1 : 2;
-    add(path);
+    add(path, keeps_parents);
 }
 
-void segments::add(std::string_view path)
+void segments::add(std::string_view path, bool keeps_parents)
 {
     const bool relative = root.empty() && fixed == 0;
     while (!path.empty()) {
         const std::size_t end = std::min(path.find_first_of(separators), path.size());
         const std::string_view name = path.substr(0, end);
         path.remove_prefix(std::min(end + 1, path.size()));
-        if (name == "..") {
+        if (name == ".." && !keeps_parents) {
             if (names.size() > fixed && names.back() != ".." && names.back() != ".")
                 names.pop_back();
             else if (relative && !names.empty() && names.back() == ".")
@@ -102,6 +102,13 @@ bool isAbsolutePath(const char* path)
 CharString normalizeWinPath(const char* path)
 {
     return segments(view(path)).text();
+}
+
+std::string plainPath(std::string_view path)
+{
+    while (path.size() > 1 && is_separator(path[0]) && is_separator(path[1]))
+        path.remove_prefix(1);
+    return segments(path, true).text();
 }
 
 void resolveDots(CharString& path)

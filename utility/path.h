@@ -2,6 +2,9 @@
 
 #include "utility/char_string.h"
 
+#include <string>
+#include <string_view>
+
 namespace TUtils {
 
 // Paths keep the separator of the system that they are written for: "C:\a" and "\\server\share" have '\',
@@ -15,7 +18,10 @@ bool isAbsolutePath(const char* path);
 // One separator between the parts, none at the end, and no dot segments, except "." and ".." that begin a
 // relative path. ".." never leaves a drive, a share or the root.
 CharString normalizeWinPath(const char* path);
-// The same in place; a null handle stays null.
+// One text for a place, to compare it: like that, but ".." stays, since it leads elsewhere behind a link, and
+// so does only one separator at the start, where an empty or a root folder may have been put in front.
+std::string plainPath(std::string_view path);
+// As normalizeWinPath(), in place; a null handle stays null.
 void resolveDots(CharString& path);
 // The relative path itself when it is absolute, for which a single "\" at its start is not enough.
 CharString joinPaths(const char* base, const char* relative);

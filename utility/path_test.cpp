@@ -34,6 +34,21 @@ TEST(Path, Normalizes)
     EXPECT_STREQ(getExtension("/x.tar.gz").c_str(), "gz");
 }
 
+TEST(Path, HasOneTextForAPlace)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"/srv//./ash/", "/srv/ash"},
+        {"//srv/ash/.", "/srv/ash"},
+        {"/srv/link/../ash", "/srv/link/../ash"},
+        {"/", "/"},
+        {"//", "/"},
+        {"C:\\a\\", "C:\\a"},
+        {"", ""},
+    };
+    for (const auto& [path, plain] : cases)
+        EXPECT_EQ(plainPath(path), plain) << path;
+}
+
 TEST(Path, JoinsInTheStyleOfTheBase)
 {
     const struct {

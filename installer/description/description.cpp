@@ -58,6 +58,7 @@ void Description::completeFolder(const char* variable)
     TUtils::editText(folder, TUtils::cleanPath);
     if (folder == "~" || folder.starts_with("~/")) folder.replace(0, 1, platform::home_directory());
     if (!folder.empty() && !TUtils::isAbsolutePath(folder.c_str())) folder = platform::absolute_path(folder);
+    folder = TUtils::plainPath(folder);
     if (folder != old) variables.setValue(variable, folder.c_str());
 }
 

@@ -265,7 +265,8 @@ bool EarlierProducts::isReplaced(const std::string& name, const std::string& log
         if (element.is("LegacyApplication") && name == element.text()) return true;
     for (const DescriptionElement& element : product_.description.all("LegacyInstallLogFile")) {
         std::string path;
-        if (product_.description.variables.expand(element.text(), path) && path == log) return true;
+        if (product_.description.variables.expand(element.text(), path) && TUtils::plainPath(path) == log)
+            return true;
     }
     return false;
 }

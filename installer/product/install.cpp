@@ -169,8 +169,8 @@ bool InstallationRun::findPath(File& file)
         report(text, file.index);
         return false;
     }
-    folder += TUtils::separatorOf(folder.c_str());
-    TUtils::editText(folder, [](char* text) { return TUtils::removeDoubleSlashes(text), 0; });
+    folder = TUtils::plainPath(folder);
+    if (!folder.ends_with(TUtils::separatorOf(folder.c_str()))) folder += TUtils::separatorOf(folder.c_str());
     file.path = folder + record.fileName.c_str();
     // A field of the log can't hold it, and then nothing would ever remove it.
     if (breaksActionLog(file.path))

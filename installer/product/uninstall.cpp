@@ -161,8 +161,10 @@ void UninstallationRun::keepUninstallerToTheEnd()
     std::string program;
     product_.description.getUninstallCmd(program);
     const auto isNeeded = [&](const TUtils::CharString& line) {
-        const std::string_view path = line.view().substr(line.view().rfind('\t') + 1);
-        const auto names = [&](const TUtils::CharString& change) { return change.view().ends_with(path); };
+        const std::string path = TUtils::plainPath(line.view().substr(line.view().rfind('\t') + 1));
+        const auto names = [&](const TUtils::CharString& change) {
+            return TUtils::plainPath(change.view().substr(change.view().rfind('\t') + 1)) == path;
+        };
         return path == actions_.descriptionPath.view() || path == program ||
                std::ranges::any_of(actions_[ActionKind::modifyFile], names);
     };

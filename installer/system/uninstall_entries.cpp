@@ -7,6 +7,7 @@
 #include "platform/file.h"
 #include "platform/named_event.h"
 #include "platform/system.h"
+#include "utility/path.h"
 #include "utility/quoted_word.h"
 
 #include <algorithm>
@@ -55,7 +56,7 @@ bool isInstalledForUser(std::string_view name, std::string_view log)
 std::string actionLogOf(std::string_view uninstallCommand)
 {
     for (const std::string& word : splitArguments(uninstallCommand))
-        if (word.starts_with(logOption)) return word.substr(logOption.size());
+        if (word.starts_with(logOption)) return TUtils::plainPath(word.substr(logOption.size()));
     return {};
 }
 
