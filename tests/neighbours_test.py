@@ -99,6 +99,29 @@ class Neighbours(ProductTest):
                         self.assert_works(installed)
         self.assertEqual(self.state(), before)
 
+    def test_cleanup_leaves_what_others_need(self):
+        """Also what nobody names, while a product with an older log is there."""
+        def names():
+            return sorted(path.name for path in self.shared.iterdir())
+
+        kept = f"<FN Dest='{self.shared}' Log='Cleanup'>"
+        for name in "AB":
+            self.pack(f"{kept}{name}</FN>{kept}both</FN>", {name: "", "both": ""}, name=name, after="<RegisterApplication Special='AutoNext'/>",
+                      last="<InstallationCleanup Special='AutoNext'/><UnregisterApplication Special='AutoNext'/>").rename(self.folder / f"{name}.run")
+        for is_older in (False, True):
+            for name in "ABA":
+                self.add(name)
+            self.remove("B")
+            self.assertEqual(names(), ["A", "both"])
+            self.add("B")
+            if is_older:
+                log = self.target / "A/install.log"
+                log.write_text("".join(line for line in log.read_text().splitlines(True) if not line.startswith("CLEANUP")))
+            self.remove("B")
+            self.assertEqual(names(), ["A"] if is_older else ["A", "both"])
+            self.remove("A")
+            self.assertFalse(self.shared.exists() and names())
+
     def test_removal_waits_for_an_installation(self):
         waits = self.folder / "waits"
         os.mkfifo(waits)

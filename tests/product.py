@@ -18,7 +18,7 @@ class ProductTest(InstallerTest):
         self.place = self.target / "V" / "P"
 
     def pack(self, sets, files, values="", log="[DIR]/install.log", dialogs="", changes="", product="", after="",
-             name="P", archive=False):
+             name="P", archive=False, last=""):
         """An installer for these files, with the uninstaller and the description among them."""
         description, content = self.folder / "description", self.folder / "content"
         for folder in (description, content):
@@ -41,7 +41,7 @@ class ProductTest(InstallerTest):
           <UninstallWildcards><File Dest="[DIR]">install.log</File>
             <File Dest="[DIR]" DeleteParentDirs="1">install.backup</File></UninstallWildcards>
           <Dialogs>{dialogs}{walk.format(after)}</Dialogs>
-          <UninstallDialogs>{dialogs}{walk.format('')}</UninstallDialogs></ZantorGroupInstallation>"""
+          <UninstallDialogs>{dialogs}{walk.format(last)}</UninstallDialogs></ZantorGroupInstallation>"""
         for folder in (description, content):
             (folder / "install.xml").write_text(text)
         done = self.run_program(programs / "pack_installer", *["--archive"] * archive, description, content, "packed")

@@ -66,7 +66,7 @@ class Installer : public InstallExchangeInfo, public PredefinedVariablesCallback
     virtual int preUninstall(InstallerUI& ui) { return ::preUninstall(product(), ui); }
     TUtils::ErrorCode registerApplication() { return own_.registerApplication(); }
     bool unregisterThisInstallation() { return own_.unregisterThisInstallation(); }
-    virtual void showCleanupLog(InstallerUI* ui) { ::showCleanupLog(ui); }
+    virtual void showCleanupLog(InstallerUI* ui) { ::showCleanupLog(product(), ui); }
     virtual int runFiles(InstallerUI* ui, const char* tag) { return ::runFiles(product(), ui, tag); }
     TUtils::ErrorCode runProgram(const ProgramStart& start, InstallerUI* ui);
     bool openHelpURL();

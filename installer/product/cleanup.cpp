@@ -4,6 +4,7 @@
 #include "installer/product/installer_ui.h"
 #include "installer/records/cleanup_log.h"
 #include "installer/system/change_lock.h"
+#include "installer/system/setting_change.h"
 #include "platform/environment.h"
 #include "platform/registry.h"
 #include "utility/path.h"
@@ -53,16 +54,20 @@ void forEachCleanupEntry(Product& product, const char* name, Change change)
     }
 }
 
+void collectCleanupItems(Product& product)
+{
+    product.cleanupItems.add(CleanupKind::directory, folderOf(CleanupLog::getPath()));
+    forEachCleanupEntry(product, "Add", [&](CleanupKind kind, const std::string& text) {
+        product.cleanupItems.add(kind, text);
+    });
+}
+
 int updateCleanupLog(Product& product)
 {
     const TUtils::CharString condition = product.description.getGlobalSetting("UpdateCleanupLog");
     if (!condition.empty() && product.description.variables.evaluateCondition(condition.c_str()) == 0)
         return 0;
     const std::string path = CleanupLog::getPath();
-    product.cleanupItems.add(CleanupKind::directory, folderOf(path));
-    forEachCleanupEntry(product, "Add", [&](CleanupKind kind, const std::string& text) {
-        product.cleanupItems.add(kind, text);
-    });
     const ChangeLock lock;
     CleanupLog others;
     if (platform::examine(path) && others.load() != 0) {
@@ -71,16 +76,54 @@ int updateCleanupLog(Product& product)
                         path.c_str());
         return -1;
     }
-    product.cleanupItems.mergeFrom(others);
-    forEachCleanupEntry(product, "Remove", [&](CleanupKind kind, const std::string& text) {
-        product.cleanupItems.remove(kind, text);
-    });
-    if (product.cleanupItems.save() == 0) return 0;
+    CleanupLog all = product.cleanupItems;
+    all.mergeFrom(others);
+    forEachCleanupEntry(product, "Remove",
+                        [&](CleanupKind kind, const std::string& text) { all.remove(kind, text); });
+    if (all.save() == 0) return 0;
     PConsole::print(product.settings.log, "ERROR: Unable to write cleanup log (%s)", path.c_str());
     return -1;
 }
 
-void showCleanupLog(InstallerUI* ui)
+// What a product has put on the list, and its own files and variables, which may be there as well.
+static CleanupLog namedItems(const ParsedActionLog& log)
+{
+    CleanupLog items;
+    for (const TUtils::CharString& line : log[ActionKind::cleanup])
+        items.addLine(recordOf(line.view()));
+    for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
+        for (const TUtils::CharString& line : log[kind])
+            items.add(CleanupKind::file, splitRecord(firstLineOf(recordOf(line.view()))).second);
+    for (const TUtils::CharString& line : log[ActionKind::env]) {
+        const std::string_view record = recordOf(line.view());
+        if (const auto listed = ListedText::read(record))
+            items.add(CleanupKind::environmentVariable, listed->variable);
+        else if (const auto change = SettingChange::read(SettingChange::Kind::variable, record))
+            items.add(CleanupKind::environmentVariable, change->place[0]);
+    }
+    return items;
+}
+
+// Without what other products need that are installed. Logs of earlier installers don't say what they have
+// put on the list: while such a product is there, only what this one names may go.
+static void leaveToOthers(Product& product, CleanupLog& log)
+{
+    const std::string own(product.log.descriptionPath.view());
+    bool isKnown = true;
+    for (const std::string& path : product.system.findInstallLogs()) {
+        ParsedActionLog other;
+        if (readActionLog(path.c_str(), other)) {
+            isKnown = isKnown && !platform::examine(path);
+            continue;
+        }
+        if (other.descriptionPath.view() == own || !platform::examine(other.descriptionPath.view())) continue;
+        log.remove(namedItems(other));
+        isKnown = isKnown && !other[ActionKind::cleanup].empty();
+    }
+    if (!isKnown) log.keepOnly(namedItems(product.log));
+}
+
+void showCleanupLog(Product& product, InstallerUI* ui)
 {
     if (!ui) return;
     CleanupLog log;
@@ -88,6 +131,7 @@ void showCleanupLog(InstallerUI* ui)
         ui->appendLogText("ERROR: Could not read cleanup log", true);
         return;
     }
+    leaveToOthers(product, log);
     constexpr std::pair<CleanupKind, const char*> groups[] = {
         {CleanupKind::file, "Files:"},
         {CleanupKind::directory, "Directories:"},
@@ -142,6 +186,7 @@ class CleanupRemoval
 void CleanupRemoval::run()
 {
     if (log_.load() != 0) return;
+    leaveToOthers(product_, log_);
     for (const std::string& line : log_.group(CleanupKind::unknown))
         ui_.appendLogText(("Unknown action " + line).c_str(), false);
     for (const auto step : {&CleanupRemoval::removeFiles, &CleanupRemoval::removeFolders,

@@ -4,6 +4,10 @@
 
 // What the description marks as Cleanup, in the log that all products share.
 
+// Before the product's own log is complete: that one names them, too, so that they stay while it is
+// installed.
+void collectCleanupItems(Product& product);
 int updateCleanupLog(Product& product); // 0, or -1 when it is as it was
-void showCleanupLog(InstallerUI* ui);
+// Both leave out what other installed products need.
+void showCleanupLog(Product& product, InstallerUI* ui);
 int cleanupRemoval(Product& product, InstallerUI& ui); // 0 for success

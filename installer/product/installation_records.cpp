@@ -1,5 +1,6 @@
 #include "installer/payload/installer_files.h"
 #include "installer/product/action_log_variables.h"
+#include "installer/product/cleanup.h"
 #include "installer/product/installation_run.h"
 #include "installer/product/installed_product.h"
 #include "installer/records/own_records.h"
@@ -8,6 +9,8 @@
 #include "platform/replace_file.h"
 #include "utility/error_text.h"
 #include "utility/path.h"
+
+#include <algorithm>
 
 // The action log and the backup of an installation: without them nothing can be uninstalled.
 
@@ -106,7 +109,7 @@ void InstallationRun::readOlderLog()
     if (!platform::examine(olderLog_.descriptionPath.view())) olderLog_ = {};
     for (const ActionKind kind :
          {ActionKind::dir, ActionKind::env, ActionKind::ini, ActionKind::modifyFile, ActionKind::shortcut,
-          ActionKind::firewall, ActionKind::regKey, ActionKind::regVal})
+          ActionKind::firewall, ActionKind::regKey, ActionKind::regVal, ActionKind::cleanup})
         for (const TUtils::CharString& line : olderLog_[kind])
             actions_.printLine(line.c_str());
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
@@ -201,9 +204,21 @@ void InstallationRun::keepOlderRecords()
     }
 }
 
+void InstallationRun::logCleanupItems()
+{
+    collectCleanupItems(product_);
+    const auto& older = olderLog_[ActionKind::cleanup];
+    for (const std::string& item : product_.cleanupItems.lines()) {
+        const std::string line = "CLEANUP\t" + item;
+        if (std::ranges::none_of(older, [&](const auto& known) { return known.view() == line; }))
+            actions_.printLine(line.c_str());
+    }
+}
+
 void InstallationRun::publish()
 {
     keepOlderFiles();
+    logCleanupItems();
     keepOlderRecords();
     for (const auto& [disk, folder] : disks_) {
         if (const int error = platform::sync_volume(folder))

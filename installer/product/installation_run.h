@@ -81,6 +81,7 @@ class InstallationRun
 
     void keepOlderFiles();
     void keepOlderRecords();
+    void logCleanupItems();
     void publish();
     TUtils::ErrorCode publishRecords();
     void removeMovedRecords();

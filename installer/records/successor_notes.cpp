@@ -13,6 +13,8 @@ void writeSuccessorNotes(const std::string& log, const ParsedActionLog& old)
                        "\r\nNUMVARS\t" + std::to_string(variables.length()) + "\r\n";
     for (const TUtils::CharString& line : variables)
         text += std::string(line.view()) + "\r\n";
+    for (const TUtils::CharString& line : old[ActionKind::cleanup])
+        text += std::string(line.view()) + "\r\n";
     for (const TUtils::CharString& line : old[ActionKind::dir]) {
         const std::vector<std::string> folders = newFoldersOf(recordOf(line.view()));
         const auto left = std::ranges::find_if(
