@@ -1,6 +1,7 @@
 """Products that share things: whatever is installed works, and the last one leaves the machine as the first found it."""
 
 import os
+import re
 import shutil
 import time
 from concurrent.futures import ThreadPoolExecutor
@@ -98,6 +99,21 @@ class Neighbours(ProductTest):
                     if installed:
                         self.assert_works(installed)
         self.assertEqual(self.state(), before)
+
+    def test_clock_was_set_back(self):
+        self.shared.mkdir(parents=True)
+        (self.shared / "common").write_text("the user's")
+        self.ini.write_text("[Studio]\nHome=the user's\n")
+        for order in ("AB", "BA"):
+            for name in "AB":
+                self.product(name, "BackupExisting='1'")
+                self.add(name)
+                log = self.target / name / "install.log"  # it comes from next year
+                log.write_text(re.sub(r"WROTE\t(\d+)", lambda time: f"WROTE\t{int(time[1]) + 30_000_000_000_000}", log.read_text()))
+            for name in order:
+                self.remove(name)
+            self.assertEqual((self.shared / "common").read_text(), "the user's", order)
+            self.assertEqual(self.ini.read_text(), "[Studio]\nHome=the user's\n", order)
 
     def test_cleanup_leaves_what_others_need(self):
         """Also what nobody names, while a product with an older log is there."""

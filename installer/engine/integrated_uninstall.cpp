@@ -85,6 +85,8 @@ void EarlierProducts::readOtherProduct(Product& other, const char* name, const s
 void EarlierProducts::saveOtherProduct(Product& other, InstallerUI& ui, const char* name,
                                        const std::string& log)
 {
+    if (!product_.changedRecords) product_.changedRecords = std::make_shared<ChangedRecords>();
+    other.changedRecords = product_.changedRecords;
     SavedProduct& saved = savedProducts_.emplace_back();
     saved.name = name;
     if (saved.open() && backupPreviousInstallation(other, ui, log, saved)) return;

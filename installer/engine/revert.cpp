@@ -2,6 +2,7 @@
 #include "installer/product/installer_ui.h"
 #include "installer/product/uninstall.h"
 #include "installer/records/backup_file.h"
+#include "installer/system/change_lock.h"
 #include "installer/system/environment_script.h"
 #include "installer/system/file_copy.h"
 #include "installer/system/registry_values.h"
@@ -160,6 +161,8 @@ int EarlierProducts::restoreSavedProducts(InstallerUI* ui)
         if (ui) ui->appendLogText(text.c_str(), true);
         result = -1;
     }
+    const ChangeLock lock;
+    if (product_.changedRecords && !product_.changedRecords->restore(product_.settings.log)) result = -1;
     return result;
 }
 
@@ -209,4 +212,5 @@ void EarlierProducts::removeSavedProducts()
     for (const SavedProduct& saved : savedProducts_)
         saved.removeFiles();
     savedProducts_.clear();
+    product_.changedRecords.reset();
 }

@@ -257,7 +257,8 @@ void InstallationRun::finish(File& file)
 std::string InstallationRun::foundLine(const std::string& path, bool existed) const
 {
     const auto older = olderFiles_.find(path);
-    if (older != olderFiles_.end()) return older->second;
+    if (older != olderFiles_.end() && !isOvertaken(path))
+        return older->second.substr(firstLineOf(older->second).size());
     return existed ? WrittenLine{currentTime(), {"found", path}}.text() : "";
 }
 
@@ -268,11 +269,12 @@ ErrorCode InstallationRun::replace(File& file)
         if (auto error = backUp(file)) return error;
     }
     const bool isLogged = (record.logKinds & logUninstall) != 0;
+    std::string line;
     if (isLogged) {
         const bool isLost = isLogLost_ && file.existed && !file.differs; // see lost_changes.cpp
         const std::string kind = record.backupExisting && !isLost ? "OVER\t" : "CREATE\t";
-        const std::string second = isLost ? "" : foundLine(file.path, file.existed);
-        if (auto error = actions_.addRecord("FILE", kind + file.path + second)) return error;
+        line = kind + file.path + (isLost ? "" : foundLine(file.path, file.existed));
+        if (auto error = actions_.addRecord("FILE", line)) return error;
     }
     if (file.differs) {
         if (const int error = file.replacement->commit(false)) {
@@ -283,7 +285,10 @@ ErrorCode InstallationRun::replace(File& file)
         if (isLogged && !file.existed && record.backupExisting)
             product_.records.newFiles.push_back(file.path);
     }
-    if (isLogged) logged_.insert(file.path);
+    if (isLogged) {
+        overtake(file.path, "FILE\t" + line);
+        logged_.insert(file.path);
+    }
     if (record.logKinds & logCleanup) product_.cleanupItems.add(CleanupKind::file, file.path);
     afterFileWritten(product_, file.path.c_str(), record);
     return {};

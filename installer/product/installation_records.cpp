@@ -4,6 +4,7 @@
 #include "installer/product/installation_run.h"
 #include "installer/product/installed_product.h"
 #include "installer/records/own_records.h"
+#include "installer/system/change_lock.h"
 #include "installer/system/file_copy.h"
 #include "platform/path.h"
 #include "platform/replace_file.h"
@@ -11,6 +12,7 @@
 #include "utility/path.h"
 
 #include <algorithm>
+#include <utility>
 
 // The action log and the backup of an installation: without them nothing can be uninstalled.
 
@@ -19,6 +21,16 @@ using TUtils::ErrorCode;
 namespace {
 
 constexpr const char* here = "Installer::install";
+
+bool isFile(std::string_view line)
+{
+    return line.starts_with("FILE\t") || line.starts_with("SHORTCUT\t");
+}
+
+std::string placeIn(std::string_view line)
+{
+    return TUtils::plainPath(line.substr(line.rfind('\t') + 1));
+}
 
 // Of somebody's own file that has a record's name.
 std::string nameAside(const std::string& path)
@@ -60,6 +72,11 @@ bool InstallationRun::openRecords()
     placeLog();
     readOlderInsertions();
     readOlderBackup();
+    for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
+        for (const TUtils::CharString& line : olderLog_[kind])
+            olderFiles_[placeIn(line.view())] = line.view();
+    neighbours_.emplace(product_.system, olderLog_);
+    goOnAfter(neighbours_->newestTime());
     return true;
 }
 
@@ -71,7 +88,7 @@ void InstallationRun::placeLog()
     const ParsedActionLog unfinished = addUnfinishedLog(path, olderLog_, log_);
     for (const auto& lines : unfinished.lines)
         for (const TUtils::CharString& line : lines)
-            if (!line.view().starts_with("FILE\t")) actions_.printLine(line.c_str());
+            if (!isFile(line.view())) actions_.printLine(line.c_str());
     if (createFolder(path.substr(0, path.find_last_of("/\\") + 1))) return;
     actions_.moveTo(unfinishedLogOf(path));
     actionsPath_ = actions_.path();
@@ -108,16 +125,34 @@ void InstallationRun::readOlderLog()
     if (readActionLog(olderLogPath_.c_str(), olderLog_)) return;
     if (!platform::examine(olderLog_.descriptionPath.view())) olderLog_ = {};
     for (const ActionKind kind :
-         {ActionKind::dir, ActionKind::env, ActionKind::ini, ActionKind::modifyFile, ActionKind::shortcut,
-          ActionKind::firewall, ActionKind::regKey, ActionKind::regVal, ActionKind::cleanup})
+         {ActionKind::dir, ActionKind::env, ActionKind::ini, ActionKind::modifyFile, ActionKind::firewall,
+          ActionKind::regKey, ActionKind::regVal, ActionKind::cleanup})
         for (const TUtils::CharString& line : olderLog_[kind])
             actions_.printLine(line.c_str());
-    for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
-        for (const TUtils::CharString& line : olderLog_[kind]) {
-            const std::string_view text = line.view();
-            olderFiles_[std::string(text.substr(text.rfind('\t') + 1))] =
-                text.substr(firstLineOf(text).size());
-        }
+}
+
+bool InstallationRun::isOvertaken(const std::string& path) const
+{
+    const auto older = olderFiles_.find(path);
+    return older != olderFiles_.end() && neighbours_->hasHeir(older->second);
+}
+
+void InstallationRun::overtake(const std::string& path, const std::string& line)
+{
+    if (!isOvertaken(path)) return;
+    overtakenLines_.push_back(std::exchange(olderFiles_[path], line));
+    olderRecords_.erase(path); // the other product gets it
+}
+
+// The old order is still in our older log, so an installation that is cut off here can be repeated.
+ErrorCode InstallationRun::leaveToNeighbours()
+{
+    if (overtakenLines_.empty()) return {};
+    const ChangeLock lock;
+    Neighbours neighbours(product_.system, olderLog_);
+    for (const std::string& line : overtakenLines_)
+        neighbours.takeOver(ActionKind::file, line);
+    return neighbours.save(product_.changedRecords.get());
 }
 
 // Also those of an installation that was cut off.
@@ -133,11 +168,9 @@ void InstallationRun::readOlderInsertions()
 
 void InstallationRun::keepOlderFiles()
 {
-    for (const TUtils::CharString& line : olderLog_[ActionKind::file]) {
-        const std::string_view text = line.view();
-        if (!logged_.contains(std::string(text.substr(text.rfind('\t') + 1))))
-            actions_.printLine(line.c_str());
-    }
+    for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
+        for (const TUtils::CharString& line : olderLog_[kind])
+            if (!logged_.contains(placeIn(line.view()))) actions_.printLine(line.c_str());
 }
 
 // An earlier installation may have replaced files whose old content is only there.
@@ -151,7 +184,7 @@ void InstallationRun::readOlderBackup()
     if (!olderBackup_.readRecords(records))
         PConsole::print(log_, "WARNING: The earlier backup %s is damaged", olderBackupPath_.c_str());
     for (BackupFile::Record& record : records) {
-        const std::string path = record.path;
+        const std::string path = TUtils::plainPath(record.path);
         olderRecords_.emplace(path, std::move(record));
     }
 }
@@ -161,7 +194,7 @@ ErrorCode InstallationRun::backUp(const File& file)
 {
     if (replaced_.contains(file.path)) return backup_.changeInstalled(file.path, file.content);
     const auto older = olderRecords_.find(file.path);
-    if (older != olderRecords_.end()) {
+    if (older != olderRecords_.end() && !isOvertaken(file.path)) {
         const BackupFile::Record& record = older->second;
         const auto current = sumOfFile(file.path.c_str());
         const bool isInstalled =
@@ -182,7 +215,7 @@ ErrorCode InstallationRun::backUp(const File& file)
         report(text, file.index);
         return error;
     }
-    if (older != olderRecords_.end()) olderRecords_.erase(older);
+    if (older != olderRecords_.end() && !isOvertaken(file.path)) olderRecords_.erase(older);
     report("Back up " + file.path, file.index);
     return error;
 }
@@ -227,6 +260,7 @@ void InstallationRun::publish()
     ErrorCode error = backup_.close();
     if (ErrorCode logError = actions_.close(); logError && !error) error = std::move(logError);
     olderBackup_.close().release();
+    if (!error) error = leaveToNeighbours();
     if (!error) error = publishRecords();
     if (error) {
         keepRecords(error);

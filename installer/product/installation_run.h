@@ -1,6 +1,7 @@
 #pragma once
 
 #include "installer/product/installer_ui.h"
+#include "installer/product/neighbours.h"
 #include "installer/product/product.h"
 #include "installer/records/action_log.h"
 #include "installer/records/backup_file.h"
@@ -79,6 +80,12 @@ class InstallationRun
                             const std::string& value);
     void removeLostLines(const std::string& path, const std::string& source);
 
+    // Another product has come after the earlier installation and replaced its file. This one then comes
+    // after that.
+    bool isOvertaken(const std::string& path) const;
+    void overtake(const std::string& path, const std::string& line);
+    TUtils::ErrorCode leaveToNeighbours();
+
     void keepOlderFiles();
     void keepOlderRecords();
     void logCleanupItems();
@@ -104,13 +111,15 @@ class InstallationRun
     std::string finalBackupPath_, descriptionPath_;
     platform::file backupLock_;    // held while the backup isn't published
     bool isLogLost_ = false;       // somebody has deleted the product's folder
-    std::set<std::string> logged_; // files in the new log
+    std::set<std::string> logged_; // files and shortcuts in the new log
     std::string olderLogPath_, olderBackupPath_;
     ParsedActionLog olderLog_;                           // of an earlier installation that is still there
-    std::map<std::string, std::string> olderFiles_;      // the second lines that it has for them
+    std::map<std::string, std::string> olderFiles_;      // its lines for them and for shortcuts
     std::map<std::string, std::string> olderInsertions_; // by files that new ones may replace
     BackupFile olderBackup_;
     std::unordered_map<std::string, BackupFile::Record> olderRecords_;
+    std::optional<Neighbours> neighbours_;       // as they were at the start
+    std::vector<std::string> overtakenLines_;    // of the older log
     std::set<std::string> replaced_;             // by this run
     std::map<std::uint64_t, std::string> disks_; // that it writes to, with a folder on each
 };

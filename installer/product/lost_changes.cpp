@@ -52,5 +52,5 @@ void InstallationRun::removeLostLines(const std::string& path, const std::string
 {
     FileBytes groups;
     if (isLogLost_ && !InstallerFileUtils::readFileBuf(source.c_str(), groups))
-        removeInsertedLines(path, groups.view());
+        removeInsertedLines(path, groups.view(), neighbours_->insertionsInto(path));
 }

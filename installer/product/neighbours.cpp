@@ -1,11 +1,13 @@
 #include "installer/product/neighbours.h"
 
-#include "installer/records/backup_file.h"
+#include "installer/payload/installer_files.h"
+#include "installer/records/changed_records.h"
 #include "installer/records/logged_settings.h"
 #include "installer/system/path_list.h"
 #include "installer/system/port_record.h"
 #include "utility/ascii.h"
 #include "utility/error_text.h"
+#include "utility/path.h"
 
 #include <algorithm>
 
@@ -13,9 +15,9 @@ using TUtils::ErrorCode;
 
 namespace {
 
-std::string_view lastField(std::string_view line)
+std::string placeIn(std::string_view line)
 {
-    return line.substr(line.rfind('\t') + 1);
+    return TUtils::plainPath(line.substr(line.rfind('\t') + 1));
 }
 
 bool isInFolder(std::string_view path, std::string_view folder)
@@ -47,17 +49,22 @@ Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours)
     : system_(system), ownBackup_(ours.backupPath.view())
 {
     std::set<std::string> known;
+    const std::string own = TUtils::plainPath(ours.descriptionPath.view());
     for (const std::string& path : system.findInstallLogs()) {
         auto log = known.insert(path).second ? InstalledLog::open(path) : std::nullopt;
-        if (log && log->descriptionPath() == ours.descriptionPath.view())
+        if (!log) continue;
+        for (const LogLine& line : log->lines())
+            newestTime_ = std::max(newestTime_, timeOf(line.text));
+        if (TUtils::plainPath(log->descriptionPath()) == own)
             ownLog_ = path;
-        else if (log)
+        else
             logs_.push_back(std::move(*log));
     }
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut, ActionKind::dir})
         forEach(kind, [&](Line line, std::string_view text) {
-            if (kind != ActionKind::dir) files_.emplace(lastField(text), line);
-            places_.emplace(lastField(text), line.log);
+            const std::string place = placeIn(text);
+            if (kind != ActionKind::dir) files_.emplace(place, line);
+            places_.emplace(place, line.log);
             return true;
         });
     forEach(ActionKind::ini, [&](Line line, std::string_view text) {
@@ -172,12 +179,10 @@ std::string Neighbours::takeText(const ListedText& gone)
     return stays ? text + " in " + gone.variable : std::string();
 }
 
-// The next product that has found the file there takes this one's place.
-std::string Neighbours::takeFile(std::string_view line)
+// The next product that has found the file there.
+Neighbours::Line Neighbours::findHeir(std::string_view line) const
 {
-    const std::string path(lastField(line));
-    const auto [first, last] = files_.equal_range(path);
-    if (first == last) return {};
+    const auto [first, last] = files_.equal_range(placeIn(firstLineOf(line)));
     const std::int64_t time = timeOf(line);
     Line heir;
     std::int64_t heirTime = 0;
@@ -190,14 +195,40 @@ std::string Neighbours::takeFile(std::string_view line)
         heir = other->second;
         heirTime = otherTime;
     }
-    if (heir.log) {
-        heirs_[heir.log].insert(path);
+    return heir;
+}
+
+// It takes this one's place. What this one has made is new for that one, too.
+std::string Neighbours::takeFile(std::string_view line)
+{
+    const std::string_view gone = firstLineOf(line);
+    std::string path = placeIn(gone);
+    if (!files_.contains(path)) return {};
+    if (const Line heir = findHeir(line); heir.log) {
+        const bool isMade = splitRecord(recordOf(gone)).first == "CREATE";
+        heirs_[heir.log].emplace(path, isMade);
         inheritedFiles_.insert(path);
         const std::string_view record = recordOf(heir.log->lines()[heir.index].text);
-        const std::string_view written = line.substr(firstLineOf(line).size());
-        heir.log->setRecord(heir.index, std::string(firstLineOf(record)) + std::string(written));
+        const auto [word, place] = splitRecord(firstLineOf(record));
+        heir.log->setRecord(heir.index, (isMade ? "CREATE" : std::string(word)) + "\t" + std::string(place) +
+                                            std::string(line.substr(gone.size())));
     }
     return path;
+}
+
+std::vector<std::string> Neighbours::insertionsInto(const std::string& path) const
+{
+    std::vector<std::string> sources;
+    for (const InstalledLog& log : logs_)
+        for (const LogLine& line : log.lines()) {
+            if (line.kind != ActionKind::modifyFile) continue;
+            const auto fields = fieldsOf(line.text); // MODIFYFILE, ADDAFTER, the file and the groups' one
+            FileBytes groups;
+            if (fields.size() > 3 && TUtils::plainPath(fields[2]) == TUtils::plainPath(path) &&
+                !InstallerFileUtils::readFileBuf(std::string(fields[3]).c_str(), groups))
+                sources.emplace_back(groups.view());
+        }
+    return sources;
 }
 
 // It stays open for the next one that needs it, with all its protocols.
@@ -248,13 +279,19 @@ void Neighbours::takeKeys(std::string_view line)
 }
 
 // The backups first: while a log names the old order, this can be repeated.
-ErrorCode Neighbours::save()
+ErrorCode Neighbours::save(ChangedRecords* old)
 {
-    for (const auto& [log, files] : heirs_)
-        if (auto error = BackupFile::passOn(ownBackup_, log->backupPath(), files)) return error;
-    for (InstalledLog& log : logs_)
-        if (const int error = log.save())
-            return ErrorCode::make("Neighbours::save", error, "%s: %s", log.path().c_str(),
-                                   TUtils::getCrtErrorText(error).c_str());
+    for (InstalledLog& log : logs_) {
+        const auto heir = heirs_.find(&log);
+        const bool isHeir = heir != heirs_.end();
+        if (!isHeir && !log.isChanged()) continue;
+        const std::string backup = isHeir ? log.backupPath() : "";
+        if (old) old->keep(log.path(), backup);
+        ErrorCode error;
+        if (isHeir) error = BackupFile::passOn(ownBackup_, backup, heir->second);
+        if (!error) error = TUtils::crtFailure("Neighbours::save", log.save(), log.path());
+        if (old) old->noteChange(log.path());
+        if (error) return error;
+    }
     return {};
 }

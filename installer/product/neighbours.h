@@ -1,16 +1,20 @@
 #pragma once
 
 #include "installer/product/product.h"
+#include "installer/records/backup_file.h"
 #include "installer/records/installed_log.h"
 
 #include <set>
 
+class ChangedRecords;
 struct ListedText;
 struct SettingChange;
 
 // The other products that are installed. What one that goes shares with them stays and is theirs from then
 // on: their logs say so, and what was there before it is what they bring back. So whoever goes last leaves
 // the machine as the first has found it.
+//
+// A product that is put over itself goes and comes again where others have replaced its files since.
 class Neighbours
 {
   public:
@@ -26,7 +30,15 @@ class Neighbours
     std::string takeOver(ActionKind kind, std::string_view line);
     // Files whose old content is for another product to bring back.
     const std::set<std::string>& inheritedFiles() const { return inheritedFiles_; }
-    TUtils::ErrorCode save();
+    // With a copy of what it changes, if there is a place for it.
+    TUtils::ErrorCode save(ChangedRecords* old);
+
+    // Of a line for a file or a shortcut: another product has found it there, and may have replaced it.
+    bool hasHeir(std::string_view line) const { return findHeir(line).log; }
+    // The groups of lines that other products have added to this file.
+    std::vector<std::string> insertionsInto(const std::string& path) const;
+    // The last change of all products, this one included.
+    std::int64_t newestTime() const { return newestTime_; }
 
   private:
     struct Line {
@@ -34,6 +46,7 @@ class Neighbours
         std::size_t index = 0;
     };
 
+    Line findHeir(std::string_view line) const;
     template <typename Use>
     void forEach(ActionKind kind, Use use);
     std::string takeSetting(ActionKind kind, const SettingChange& gone);
@@ -49,6 +62,7 @@ class Neighbours
     std::string ownLog_, ownBackup_;
     std::multimap<std::string, Line> files_;           // with shortcuts
     std::multimap<std::string, InstalledLog*> places_; // all that lies in some folder
-    std::map<InstalledLog*, std::set<std::string>> heirs_;
+    std::map<InstalledLog*, BackupFile::Inheritance> heirs_;
     std::set<std::string> inheritedFiles_;
+    std::int64_t newestTime_ = 0;
 };

@@ -225,7 +225,7 @@ bool InstallationRun::modifyFiles()
         const auto& older = olderLog_[ActionKind::modifyFile];
         const bool isLogged =
             std::ranges::any_of(older, [&](const auto& line) { return line.view().ends_with(record); });
-        if (isLogged) removeInsertedLines(path, olderInsertions_[source]);
+        if (isLogged) removeInsertedLines(path, olderInsertions_[source], neighbours_->insertionsInto(path));
         removeLostLines(path, source);
 
         // Taken back twice, it would cost the file's owner lines that are the same.
@@ -286,9 +286,7 @@ std::optional<Shortcut> InstallationRun::readShortcut(const DescriptionElement& 
 bool InstallationRun::createShortcut(const Shortcut& shortcut)
 {
     // The log of an earlier installation may name it already.
-    const bool isLogged = std::ranges::any_of(olderLog_[ActionKind::shortcut], [&](const auto& line) {
-        return line.view().ends_with("\t" + shortcut.path);
-    });
+    const bool isLogged = olderFiles_.contains(shortcut.path) && !isOvertaken(shortcut.path);
     // Another one of this name is somebody else's, and comes back with the old files.
     const bool isReplaced = !isLogged && platform::examine(shortcut.path) && !finalBackupPath_.empty();
     const auto create = [&] {
@@ -299,6 +297,10 @@ bool InstallationRun::createShortcut(const Shortcut& shortcut)
         (isReplaced ? "OVER\t" : "CREATE\t") + shortcut.path + foundLine(shortcut.path, isReplaced);
     const auto old = sumOfFile(shortcut.path.c_str());
     if (!(isLogged ? create() : makeLogged("SHORTCUT", record, create))) return false;
+    if (!isLogged) {
+        overtake(shortcut.path, "SHORTCUT\t" + record);
+        logged_.insert(shortcut.path);
+    }
     noteInstalled(shortcut.path);
     if (isLogLost_ && isReplaced && old == sumOfFile(shortcut.path.c_str()))
         actions_.addRecord("SHORTCUT", "CREATE\t" + shortcut.path).release(); // see lost_changes.cpp

@@ -27,6 +27,12 @@ std::string folderAbove(std::string_view path)
     return folder == path ? std::string() : folder;
 }
 
+// That gets lines, by the record of a MODIFYFILE line.
+std::string fileIn(std::string_view record)
+{
+    return std::string(splitRecord(splitRecord(record).second).first);
+}
+
 } // namespace
 
 // Takes back what the action log says, the last change first.
@@ -72,9 +78,11 @@ class UninstallationRun
     const bool hasSuccessor_;
     platform::file lock_;                  // of the installed log
     std::set<std::string> inheritedFiles_; // by other products
-    std::string notes_;                    // where they lie for the successor
-    std::set<std::string> madeFolders_;    // by the installation
-    std::set<std::string> namedFolders_;   // in its log
+    std::map<std::string, std::vector<std::string>>
+        othersLines_;                    // groups of lines, by the file that has them
+    std::string notes_;                  // where they lie for the successor
+    std::set<std::string> madeFolders_;  // by the installation
+    std::set<std::string> namedFolders_; // in its log
     BackupFile backup_;
     bool keepsBackup_ = false; // somebody's old file is only there
     bool failed_ = false;
@@ -149,7 +157,11 @@ void UninstallationRun::leaveToNeighbours(const std::string& installedLog)
         }
     }
     inheritedFiles_ = neighbours.inheritedFiles();
-    if (const auto error = neighbours.save())
+    for (const TUtils::CharString& line : actions_[ActionKind::modifyFile]) {
+        const std::string file = fileIn(recordOf(line.view()));
+        othersLines_[file] = neighbours.insertionsInto(file);
+    }
+    if (const auto error = neighbours.save(product_.changedRecords.get()))
         fail(std::string("FAILED to leave to other products what they share with this one: ") +
              error.newest()->message);
 }
@@ -265,7 +277,7 @@ void UninstallationRun::undo(ActionKind kind, const char* rest)
         break;
     case ActionKind::modifyFile:
         // It has reported why.
-        if (!product_.system.undoFileModification(rest, &ui_)) failed_ = true;
+        if (!product_.system.undoFileModification(rest, othersLines_[fileIn(rest)], &ui_)) failed_ = true;
         break;
     case ActionKind::regVal:
         if (!product_.system.undoRegistryValue(rest, &ui_)) failed_ = true;

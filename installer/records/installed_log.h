@@ -9,6 +9,7 @@ class InstalledLog
     // None for a log that somebody else could have written, and for that of a product that goes, too.
     static std::optional<InstalledLog> open(const std::string& path);
     int save(); // when it has changed
+    bool isChanged() const { return isChanged_; }
 
     const std::string& path() const { return path_; }
     const std::string& descriptionPath() const { return lines_[0].text; }

@@ -56,3 +56,27 @@ TEST(FileModification, RefusesDamagedGroups)
         EXPECT_FALSE(readInsertionGroups(source, groups)) << source;
     }
 }
+
+TEST(FileModification, LeavesLinesOfOthersThatBeginAlike)
+{
+    const auto grouped = [](std::vector<std::string> lines) {
+        return std::vector<InsertionGroup>{{{"anchor"}, std::move(lines)}};
+    };
+    const struct {
+        std::string before;
+        std::vector<std::string> ours;
+        std::vector<InsertionGroup> others;
+        std::string after;
+    } cases[] = {
+        {"anchor\na\nb\na\n", {"a"}, grouped({"a", "b"}), "anchor\na\nb\n"},
+        {"anchor\na\na\nb\n", {"a"}, grouped({"a", "b"}), "anchor\na\nb\n"},
+        {"anchor\nb\na\na\n", {"a"}, grouped({"b", "a"}), "anchor\nb\na\n"},
+        {"anchor\na\na\n", {"a"}, grouped({"a"}), "anchor\na\n"},
+        {"anchor\na\nb\n", {"a"}, grouped({"a", "b"}), "anchor\na\nb\n"}, // somebody has deleted ours
+    };
+    for (const auto& one : cases) {
+        FileLineModifier file(one.before);
+        file.removeInsertions(grouped(one.ours), one.others);
+        EXPECT_EQ(file.text(), one.after) << one.before;
+    }
+}

@@ -100,7 +100,8 @@ class SystemOperations
     bool undoFirewallEntry(const char* undo, OperationUI* ui);
     // False only for a failure, not for a place that isn't there. Its record: ADDAFTER and both paths.
     bool modifyFileAddAfter(const char* target, const char* source, OperationUI* ui);
-    bool undoFileModification(const char* undo, OperationUI* ui);
+    // `others` are the texts of groups that other products have in the same file.
+    bool undoFileModification(const char* undo, const std::vector<std::string>& others, OperationUI* ui);
 
   private:
     // Tells the interface, if there is one, and returns `done`.
