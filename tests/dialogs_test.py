@@ -123,6 +123,14 @@ class Dialogs(ViewTest):
         self.tell("--clipboard_paste")
         self.expect("3", "layer_count")
 
+    def test_pictures_go_from_player_to_player(self):
+        self.start(self.red, "--still_image", "--embed_layer")
+        self.window.key("ctrl+c")
+        os.remove(self.red)
+        window = self.start_player("--transient", "--pp_visible=0").window()
+        window.key("ctrl+v")
+        wait_for(lambda: window.picture().pixel(680, 420) == (255, 0, 0), "picture in the other player")
+
     def test_menus_open_while_the_owner_of_the_clipboard_is_busy(self):
         self.start()
         owner = subprocess.Popen(["xclip", "-quiet", "-selection", "clipboard"], env=self.screen.environment(),

@@ -68,6 +68,12 @@ class Editing(PlayerTest):
             self.assertEqual(pixels[0], pixels[2], name)
             self.assertNotEqual(pixels[0], pixels[1], name)
 
+    def test_cut_layers_come_back_with_their_pictures(self):
+        self.file("still.png", "convert -size 40x30 gradient:red-blue")
+        self.prints(["--mask_size=40,30", "still.png", "--still_image", "--embed_layer", "--save_mask_as_image=1.png",
+                     "--clipboard_copy_layer", "--layer_delete_selected", "--clipboard_paste", "--save_mask_as_image=2.png"])
+        self.assertEqual(*((self.folder / name).read_bytes() for name in ("1.png", "2.png")))
+
     def test_there_are_no_cameras(self):
         self.prints(["--new_video_layer=x"], err='"--new_video_layer=x": Invalid option\n')
 

@@ -27,7 +27,7 @@ Function* x_function(Function*, const char* name)
 
 // On a connection of its own, where nobody else waits for events. It stays: an owner that wakes up after
 // minutes still answers, and some end when the window that asked is gone.
-bool platform::clipboard_owner_answers(int milliseconds)
+bool platform::clipboard_owner_answers(int milliseconds, const char* form)
 {
 #define LOAD(name) static const auto name = x_function(decltype(&::name){}, #name)
     LOAD(XOpenDisplay);
@@ -47,8 +47,8 @@ bool platform::clipboard_owner_answers(int milliseconds)
     XEvent answer;
     while (XCheckTypedWindowEvent(display, window, SelectionNotify, &answer)) { // to earlier questions
     }
-    const Atom forms = XInternAtom(display, "TARGETS", False);
-    XConvertSelection(display, XInternAtom(display, "CLIPBOARD", False), forms, forms, window, CurrentTime);
+    const Atom wanted = XInternAtom(display, form, False);
+    XConvertSelection(display, XInternAtom(display, "CLIPBOARD", False), wanted, wanted, window, CurrentTime);
     for (int left = milliseconds; left > 0;) {
         if (XCheckTypedWindowEvent(display, window, SelectionNotify, &answer)) return true;
         pollfd events{XConnectionNumber(display), POLLIN, 0};

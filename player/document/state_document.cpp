@@ -1,3 +1,4 @@
+#include "player/document/copied_layers.h"
 #include "player/document/state.h"
 #include "player/document/undo_action.h"
 
@@ -11,6 +12,7 @@ namespace jiv {
 
 void state::clear_composition()
 {
+    composition_number++;
     begin_composition();
     flush_frame_cache();
 }

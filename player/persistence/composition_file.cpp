@@ -62,6 +62,20 @@ void read_settings_stream(const std::string& path, const jiv::settings_view& to)
     to.document->finish_reading_settings();
 }
 
+std::vector<unsigned char> pack_composition(const jiv::state& document)
+{
+    io::memory_writer packed;
+    write_packed(packed, [&](auto& to) { to("", document); });
+    return std::move(packed.bytes());
+}
+
+void unpack_composition(std::span<const unsigned char> packed, jiv::state& document)
+{
+    io::memory_reader from(packed);
+    read_packed(from, [&](auto& source) { source.read_root(document); });
+    document.finish_reading();
+}
+
 std::vector<std::string> layers_without_media(const std::string& path, const jiv::state& document)
 {
     std::vector<std::string> names;

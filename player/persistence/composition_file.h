@@ -3,6 +3,7 @@
 #include "player/document/state.h"
 
 #include <map>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -40,3 +41,7 @@ std::vector<std::string> layers_without_media(const std::string& path, const jiv
 // document afterwards reads into a copy. Layers that belong to a movie or a sound have yet to open it.
 void read_composition_stream(const std::string& path, const jiv::composition_view& to);
 void read_settings_stream(const std::string& path, const jiv::settings_view& to);
+
+// A packed composition in memory.
+std::vector<unsigned char> pack_composition(const jiv::state& document);
+void unpack_composition(std::span<const unsigned char> packed, jiv::state& document);

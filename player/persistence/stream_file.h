@@ -34,6 +34,29 @@ class careful_reader : public io::binary_reader
 
 std::string read_whole_file(const std::string& path);
 
+template <class Write>
+void write_packed(io::binary_writer& to, const Write& write)
+{
+    io::packer packed(to);
+    io::buffered_writer buffered(packed);
+    io::binary_archive_writer archive(buffered);
+    archive.write_header();
+    archive_sink sink(archive);
+    write(sink);
+    buffered.flush();
+}
+
+template <class Read>
+void read_packed(io::binary_reader& from, const Read& read)
+{
+    careful_reader unpacked(from);
+    io::binary_archive_reader archive(unpacked);
+    archive.read_header();
+    archive_source source(archive);
+    read(source);
+    unpacked.check_end();
+}
+
 // The file is replaced whole or, after an error, stays as it was.
 template <class Write>
 void write_stream(const std::string& path, const Write& write)
@@ -49,13 +72,7 @@ void write_stream(const std::string& path, const Write& write)
         const std::string all = std::move(text).str();
         file.write(all.data(), std::ssize(all));
     } else {
-        io::packer packed(file);
-        io::buffered_writer buffered(packed);
-        io::binary_archive_writer archive(buffered);
-        archive.write_header();
-        archive_sink sink(archive);
-        write(sink);
-        buffered.flush();
+        write_packed(file, write);
     }
     file.commit();
 }
@@ -77,11 +94,6 @@ void read_stream(const std::string& path, const Read& read)
         }
     } else {
         io::file file(path, "rb");
-        careful_reader unpacked(file);
-        io::binary_archive_reader archive(unpacked);
-        archive.read_header();
-        archive_source source(archive);
-        read(source);
-        unpacked.check_end();
+        read_packed(file, read);
     }
 }

@@ -1,9 +1,13 @@
 #include "player/base/text.h"
 #include "player/commands/command_table.h"
+#include "player/document/copied_layers.h"
+#include "player/document/opening_together.h"
 #include "player/export/layer_texts.h"
 #include "player/image/conversions.h"
+#include "player/persistence/composition_file.h"
 #include "player/shell/command_line.h"
 #include "player/shell/commands.h"
+#include "player/shell/composition_files.h"
 #include "player/shell/composition_size.h"
 #include "player/shell/dropped_files.h"
 #include "player/shell/selected_layer.h"
@@ -22,12 +26,20 @@ void copy_text(const std::string& text)
     if (!text.empty()) clipboard_put_text(utf8_to_wide(text));
 }
 
+struct layers_form : player_form {
+    explicit layers_form(jiv::copied_layers selected) : layers(std::move(selected)) {}
+    std::vector<unsigned char> pack() const override { return pack_composition(layers.composition); }
+
+    jiv::copied_layers layers;
+};
+
 void copy_layer(state& state)
 {
     img::image frame;
     const bool has_frame = copy_selected_layer_frame(state, frame);
     clipboard_put_forms(layer_as_command_text(state), selected_layer_frame_path(state, true),
-                        has_frame ? &frame : nullptr);
+                        has_frame ? &frame : nullptr,
+                        std::make_shared<layers_form>(copy_selected_layers(state)));
 }
 
 void copy_frame(state& state)
@@ -63,6 +75,33 @@ bool has_image()
     return clipboard_offered().image;
 }
 
+bool has_layers()
+{
+    return clipboard_offered().player_form;
+}
+
+// False when a newer player has copied them: its text says what it can to this one.
+bool paste_layers(state& document)
+{
+    jiv::copied_layers copied{document.new_composition()};
+    if (const auto own = std::dynamic_pointer_cast<const layers_form>(clipboard_own_form())) {
+        copied = own->layers;
+    } else {
+        const std::vector<unsigned char> packed = clipboard_get_player_form();
+        if (packed.empty()) throw std::runtime_error("The player that was copied from doesn't answer");
+        try {
+            unpack_composition(packed, copied.composition);
+        } catch (const io::invalid_version&) {
+            return false;
+        }
+    }
+    for (track_info& layer : copied.composition.tracks_)
+        open_stored_source(layer);
+    const jiv::opening_together layers;
+    add_copied_layers(document, std::move(copied));
+    return true;
+}
+
 void paste_command_text()
 {
     await_clipboard();
@@ -86,6 +125,7 @@ void paste_image(state& state)
 void paste(state& state)
 {
     await_clipboard();
+    if (has_layers() && paste_layers(state)) return;
     if (has_command_text())
         paste_command_text();
     else if (has_files())
@@ -113,7 +153,7 @@ void register_clipboard_commands()
         {"clipboard_copy_screen", "Copy an image of the window contents to the clipboard",
          noting_failure(copy_screen)},
         {"clipboard_paste", "Paste the contents of the clipboard as a new layer", noting_failure(paste),
-         [] { return has_command_text() || has_files() || has_image(); }},
+         [] { return has_layers() || has_command_text() || has_files() || has_image(); }},
         {"clipboard_paste_jivcmd",
          "Paste the contents of the clipboard, which should be text in .jivcmd format,\n  as a new layer",
          paste_command_text, has_command_text},

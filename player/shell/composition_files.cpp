@@ -108,17 +108,6 @@ bool look_after_save()
     return false;
 }
 
-// Pictures are opened when they are shown, but nobody should have to look for the layer that stays empty.
-void open_source_of(track_info& layer)
-{
-    if (!layer.shmem_source) layer.open_source();
-    const bool has_pictures =
-        layer.source_type == ti_source_type::image || layer.source_type == ti_source_type::sequence;
-    if (!has_pictures || has_source_file(layer)) return;
-    report_open_error_text(layer.source_file(), "No such file or directory");
-    note_failed_file();
-}
-
 bool open_in_place(const std::string& path, jiv::state& opened)
 {
     try {
@@ -126,7 +115,7 @@ bool open_in_place(const std::string& path, jiv::state& opened)
         // Files that have moved are found before anybody tries to open them.
         opened.relink_all_layers(path_directory(path), false);
         for (track_info& layer : opened.tracks_)
-            open_source_of(layer);
+            open_stored_source(layer);
         opened.find_all_versions();
         return true;
     } catch (const std::exception&) {
@@ -176,6 +165,17 @@ std::string reason_to_stay()
 }
 
 } // namespace
+
+// Pictures are opened when they are shown, but nobody should have to look for the layer that stays empty.
+void open_stored_source(track_info& layer)
+{
+    if (!layer.shmem_source) layer.open_source();
+    const bool has_pictures =
+        layer.source_type == ti_source_type::image || layer.source_type == ti_source_type::sequence;
+    if (!has_pictures || has_source_file(layer)) return;
+    report_open_error_text(layer.source_file(), "No such file or directory");
+    note_failed_file();
+}
 
 bool open_composition(const std::string& path)
 {

@@ -2,6 +2,8 @@
 
 #include <string>
 
+struct track_info;
+
 // The composition and its file. All of these report what goes wrong; on the command line it counts for the
 // program's exit status, too.
 
@@ -10,6 +12,9 @@
 // compositions: what comes from there has no file until it is saved under a name.
 bool open_composition(const std::string& path);
 bool open_composition_unnamed(const std::string& path);
+
+// What a layer shows, after it was read from a composition. Reports a missing file.
+void open_stored_source(track_info& layer);
 
 // The file is replaced whole, and only then the composition counts as saved. While there is a window it
 // doesn't wait for that; a command line does.

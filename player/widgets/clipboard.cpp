@@ -10,6 +10,7 @@
 #include <QMimeData>
 #include <QTimer>
 
+#include <climits>
 #include <stdexcept>
 #include <utility>
 
@@ -17,11 +18,44 @@ namespace {
 
 std::optional<clipboard_offer> offer;
 
+constexpr const char* player_form_type = "application/x-zantorplayer-layers";
+
+class clipboard_forms : public QMimeData
+{
+  public:
+    std::shared_ptr<const player_form> own;
+
+    QStringList formats() const override
+    {
+        return own ? QMimeData::formats() << player_form_type : QMimeData::formats();
+    }
+
+  protected:
+    QVariant retrieveData(const QString& type, QVariant::Type wanted) const override
+    {
+        if (!own || type != player_form_type) return QMimeData::retrieveData(type, wanted);
+        if (packed_.isEmpty()) {
+            try {
+                const std::vector<unsigned char> bytes = own->pack();
+                if (bytes.size() > INT_MAX) return {};
+                packed_ =
+                    QByteArray(reinterpret_cast<const char*>(bytes.data()), static_cast<int>(bytes.size()));
+            } catch (const std::exception&) { // no memory; the other forms are still there
+                return {};
+            }
+        }
+        return packed_;
+    }
+
+  private:
+    mutable QByteArray packed_; // who has waited for it asks again
+};
+
 // Qt waits five seconds for each thing it asks, and the window with it.
-bool is_answered_within(int milliseconds)
+bool is_answered_within(int milliseconds, const char* form = "TARGETS")
 {
     return QGuiApplication::platformName() != "xcb" || QGuiApplication::clipboard()->ownsClipboard() ||
-           platform::clipboard_owner_answers(milliseconds);
+           platform::clipboard_owner_answers(milliseconds, form);
 }
 
 } // namespace
@@ -58,6 +92,21 @@ std::vector<std::string> clipboard_get_file_list()
     return held ? local_files(*held) : std::vector<std::string>();
 }
 
+std::shared_ptr<const player_form> clipboard_own_form()
+{
+    const auto* const held = dynamic_cast<const clipboard_forms*>(QGuiApplication::clipboard()->mimeData());
+    return held ? held->own : nullptr;
+}
+
+std::vector<unsigned char> clipboard_get_player_form()
+{
+    // The other player may pack for longer than Qt waits, and has it ready then.
+    if (!is_answered_within(60'000, player_form_type)) return {};
+    const QMimeData* const held = QGuiApplication::clipboard()->mimeData();
+    const QByteArray packed = held ? held->data(player_form_type) : QByteArray();
+    return {packed.begin(), packed.end()};
+}
+
 const clipboard_offer& clipboard_offered()
 {
     QClipboard* const clipboard = QGuiApplication::clipboard();
@@ -72,7 +121,7 @@ const clipboard_offer& clipboard_offered()
     if (const QMimeData* const held = clipboard->mimeData()) {
         const clipboard_offer now{held->hasText() ? std::optional(held->text().toStdU16String())
                                                   : std::nullopt,
-                                  held->hasUrls(), held->hasImage()};
+                                  held->hasUrls(), held->hasImage(), held->hasFormat(player_form_type)};
         offer = now; // which may have been forgotten while its owner answered
     }
     return *offer;
@@ -99,9 +148,11 @@ void clipboard_put_image(const img::image& image)
     clipboard_put_forms({}, {}, &image);
 }
 
-void clipboard_put_forms(const std::string& text, const std::string& file, const img::image* image)
+void clipboard_put_forms(const std::string& text, const std::string& file, const img::image* image,
+                         std::shared_ptr<const player_form> own)
 {
-    auto* const forms = new QMimeData; // the clipboard's from then on
+    auto* const forms = new clipboard_forms; // the clipboard's from then on
+    forms->own = std::move(own);
     if (!file.empty()) {
         const QByteArray url = file_url(file);
         forms->setData("text/uri-list", url + "\r\n");
