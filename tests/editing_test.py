@@ -74,6 +74,10 @@ class Editing(PlayerTest):
                      "--clipboard_copy_layer", "--layer_delete_selected", "--clipboard_paste", "--save_mask_as_image=2.png"])
         self.assertEqual(*((self.folder / name).read_bytes() for name in ("1.png", "2.png")))
 
+    def test_a_grade_goes_to_all_selected_layers(self):
+        self.prints([TEXT, "--exposure=2", "--clipboard_copy_cc", TEXT, TEXT, "--selection=1,2", "--clipboard_paste",
+                     "--print=%{1..-1:exposure} %{selection}"], "2,2,2 1,2")
+
     def test_there_are_no_cameras(self):
         self.prints(["--new_video_layer=x"], err='"--new_video_layer=x": Invalid option\n')
 

@@ -340,6 +340,16 @@ void write_cc_options(std::string& out, const track_info& layer)
     write_color_correction(out, layer, true);
 }
 
+bool is_color_option(std::string_view word)
+{
+    constexpr std::string_view others[] = {"soft_clip", "temperature", "color_space", "lookup_table",
+                                           "disable_cc"};
+    if (!word.starts_with("--")) return false;
+    const std::string_view name = word.substr(2, word.find('=') - 2);
+    return name == exposure.name || std::ranges::find(others, name) != std::end(others) ||
+           std::ranges::find(other_settings, name, &channel_setting::name) != std::end(other_settings);
+}
+
 void write_command_file(std::string& out, const jiv::state& state)
 {
     write_composition_options(out, state);

@@ -3,6 +3,7 @@
 #include "player/document/state.h"
 
 #include <string>
+#include <string_view>
 
 // The composition in the language of the command line, one word on each line. Running such a text builds it
 // again, from the same files. Layers whose pictures no file holds, such as pasted ones, are left out.
@@ -14,3 +15,5 @@ void write_layer_options(std::string& out, const jiv::state* state, const track_
 
 // The layer's colour correction, also where it changes nothing: for another layer to take over.
 void write_cc_options(std::string& out, const track_info& layer);
+// Whether a word sets a layer's colours, as those do.
+bool is_color_option(std::string_view word);

@@ -2,10 +2,12 @@
 #include "player/commands/command_table.h"
 #include "player/document/copied_layers.h"
 #include "player/document/opening_together.h"
+#include "player/export/command_file.h"
 #include "player/export/layer_texts.h"
 #include "player/image/conversions.h"
 #include "player/persistence/composition_file.h"
 #include "player/shell/command_line.h"
+#include "player/shell/command_words.h"
 #include "player/shell/commands.h"
 #include "player/shell/composition_files.h"
 #include "player/shell/composition_size.h"
@@ -14,6 +16,7 @@
 #include "player/shell/view.h"
 #include "player/widgets/clipboard.h"
 
+#include <algorithm>
 #include <memory>
 #include <stdexcept>
 
@@ -102,10 +105,25 @@ bool paste_layers(state& document)
     return true;
 }
 
-void paste_command_text()
+bool is_grade(const std::string& text)
+{
+    const std::vector<std::string> words = split_command_words(join_command_lines(text));
+    return words.size() > 1 && std::all_of(words.begin() + 1, words.end(), is_color_option);
+}
+
+void paste_command_text(state& state)
 {
     await_clipboard();
-    if (has_command_text()) run_command_text(wide_to_utf8(*clipboard_offered().text));
+    if (!has_command_text()) return;
+    const std::string text = wide_to_utf8(*clipboard_offered().text);
+    if (!is_grade(text)) return run_command_text(text);
+    if (!state.has_selection()) required_layer(state); // says so once, not for each word
+    const std::vector<int> selected(state.selection().begin(), state.selection().end());
+    for (const int index : selected) {
+        state.select_layer(index);
+        run_command_text(text);
+    }
+    state.set_selection(selected);
 }
 
 void paste_files(bool still)
@@ -127,7 +145,7 @@ void paste(state& state)
     await_clipboard();
     if (has_layers() && paste_layers(state)) return;
     if (has_command_text())
-        paste_command_text();
+        paste_command_text(state);
     else if (has_files())
         paste_files(false);
     else if (has_image())
