@@ -8,6 +8,7 @@
 #include "player/media/channel_display.h"
 #include "player/media/frame_cache.h"
 #include "player/media/layer_record.h"
+#include "player/media/unreadable_frames.h"
 #include "utility/debug_print.h"
 
 #include <chrono>
@@ -85,6 +86,7 @@ cached_frame build_frame(const cache_key& key, const origin& from)
         return nullptr;
     }
     reading.store(made);
+    forget_unreadable_frame(key.name);
     return made;
 }
 
@@ -111,6 +113,20 @@ cached_frame keep_frame(const cache_key& key, const origin& from)
     cached_frame frame = build_frame(key, from);
     if (frame) touch_cached_frame(key, frame);
     return frame;
+}
+
+cached_frame read_ahead(const cache_key& key, const origin& from)
+{
+    const command_messages_kept told;
+    try {
+        if (cached_frame frame = keep_frame(key, from)) return frame;
+    } catch (const std::bad_alloc&) {
+        return nullptr; // which says nothing about the frame
+    } catch (const std::exception&) {
+        report_current_exception(key.name);
+    }
+    note_unreadable_frame(key.name, told.lines.shown);
+    return nullptr;
 }
 
 // --- Pictures for display
@@ -226,19 +242,11 @@ std::shared_ptr<const img::image> cache_fetch_frame(const cache_key& key, const 
 std::shared_ptr<const img::image> cache_preload_file_frame(const cache_key& key, const img::transfer& tf)
 {
     if (!img::is_supported_image(key.name)) return nullptr;
-    try {
-        return keep_frame(key, file_origin(key, false, tf));
-    } catch (const std::exception&) {
-        return nullptr;
-    }
+    return read_ahead(key, file_origin(key, false, tf));
 }
 
 std::shared_ptr<const img::image> cache_preload_layer_frame(const cache_key& key, const layer_record& layer,
                                                             std::int32_t frame, const img::transfer& tf)
 {
-    try {
-        return keep_frame(key, layer_origin(key, layer, frame, tf));
-    } catch (const std::exception&) {
-        return nullptr;
-    }
+    return read_ahead(key, layer_origin(key, layer, frame, tf));
 }

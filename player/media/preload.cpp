@@ -64,8 +64,9 @@ std::int64_t read_ahead(const reading_order::task& task, std::int64_t bytes, cac
             return 0;
         }
         const cached_frame frame = task.layer->preload_frame(task.frame, resolution);
-        return frame ? frame_bytes(*frame) : 0;
-    } catch (const std::exception&) { // no memory, not even for its name
+        if (frame) return frame_bytes(*frame);
+        if (awaited_frame_arrived) awaited_frame_arrived(); // its mark is to be seen
+    } catch (const std::exception&) {                       // no memory, not even for its name
     }
     return 0;
 }

@@ -6,6 +6,7 @@
 #include "player/media/frame_cache.h"
 #include "player/media/preload.h"
 #include "player/media/track_info.h"
+#include "player/media/unreadable_frames.h"
 #include "tests/scratch_folder.h"
 
 #include <gtest/gtest.h>
@@ -92,6 +93,24 @@ TEST_F(preloading, reads_the_range_and_leaves_what_is_cancelled)
     const cache_key half = second.frame_cache_key(3, cache_resolution_type::half, second.tf);
     EXPECT_TRUE(comes_true([&] { return is_frame_cached(half); }));
     set_preload_cache_resolution(cache_resolution_type::full);
+}
+
+TEST_F(preloading, marks_frames_that_cannot_be_read)
+{
+    sequence layer(4);
+    const std::string file = layer.path + layer.names->at(2);
+    layer.scratch.write("2.bmp", "no picture");
+    layer.held.frame_states.resize(4);
+    layer.request_preload(false, 0, 4, false);
+    ASSERT_TRUE(comes_true([&] { return layer.cached() == 3 && is_unreadable_frame(file); }));
+    EXPECT_NE(layer.frame_fault(2).find(file), std::string::npos);
+    EXPECT_EQ(layer.frame_fault(1), "");
+    EXPECT_EQ(layer.frame_state(2, cache_resolution_type::full), frame_state_type::absent)
+        << "nobody has asked for it";
+
+    img::save_image(img::construct_image("BGR", 8, 4, 4), file);
+    layer.reload_files();
+    EXPECT_TRUE(comes_true([&] { return layer.has(2) && !is_unreadable_frame(file); }));
 }
 
 TEST_F(preloading, full_memory_ends_all_requests)

@@ -5,8 +5,10 @@
 #include "player/media/folder_watch.h"
 #include "player/media/frame_cache.h"
 #include "player/media/movie_file.h"
+#include "player/media/preload.h"
 #include "player/media/source_opening.h"
 #include "player/media/track_info.h"
+#include "player/media/unreadable_frames.h"
 
 #include <charconv>
 #include <functional>
@@ -163,6 +165,15 @@ bool track_info::take_newer_movie()
     return true;
 }
 
+// Files that couldn't be read may have been written since.
+static void read_unreadable_frames(const track_info& layer)
+{
+    if (!has_unreadable_frames() || !layer.can_preload()) return;
+    const auto copy = std::make_shared<const layer_record>(layer);
+    for (std::int32_t frame = 0; frame < layer.frames; frame++)
+        if (is_unreadable_frame(layer.frame_source_name(frame))) start_preload(copy, frame, frame + 1, 1);
+}
+
 std::optional<std::vector<std::string>> track_info::take_files()
 {
     if (held.files && held.files->arrived) {
@@ -171,6 +182,7 @@ std::optional<std::vector<std::string>> track_info::take_files()
         if (next != files_look_type::none) start_files_look(next);
         invalidate_images();
         clear_direct_source();
+        read_unreadable_frames(*this);
         if (!look->names.empty()) return look->names;
     }
     return held.watcher ? held.watcher->take_files() : std::nullopt;

@@ -7,6 +7,7 @@
 #include "player/media/qivf_source.h"
 #include "player/media/quicktime_reader.h"
 #include "player/media/track_info.h"
+#include "player/media/unreadable_frames.h"
 
 #include <new>
 
@@ -62,6 +63,7 @@ bool layer_record::decode(std::int32_t source_frame, const cache_key& key, img::
         } else {
             read_frame_file(out, key);
         }
+        forget_unreadable_frame(key.name);
         return true;
     } catch (const std::exception&) {
         report_current_exception(key.name);

@@ -3,6 +3,7 @@
 #include "player/media/frame_loaders.h"
 #include "player/media/preload.h"
 #include "player/media/track_info.h"
+#include "player/media/unreadable_frames.h"
 
 #include <utility>
 
@@ -73,7 +74,7 @@ std::string track_info::frame_fault(std::int32_t source_frame) const
     const auto i = static_cast<std::size_t>(source_frame);
     const bool is_marked = found != held.frame_faults.end() && i < held.frame_states.size() &&
                            held.frame_states[i] == frame_state_type::no_image;
-    return is_marked ? found->second : std::string();
+    return is_marked ? found->second : unreadable_frame_fault(frame_source_name(source_frame));
 }
 
 // --- Files that change while they are shown

@@ -5,6 +5,7 @@
 #include "player/image/compositing.h"
 #include "player/image/skin.h"
 #include "player/image/text_drawing.h"
+#include "player/media/unreadable_frames.h"
 #include "player/views/timeline_bar.h"
 #include "player/views/track_waveform.h"
 #include "player/widgets/ui_colors.h"
@@ -140,7 +141,11 @@ void paint_cached_frames(const band& strip, track_info& layer, const body_column
     if (whole == frame_state_type::absent) return;
     const auto state_at = [&](int x) {
         if (whole != frame_state_type::unknown) return whole;
-        return layer.frame_state(truncated(body.source_frame_at(x)), resolution);
+        const int frame = truncated(body.source_frame_at(x));
+        const frame_state_type state = layer.frame_state(frame, resolution);
+        const bool is_bad = state == frame_state_type::absent && has_unreadable_frames() &&
+                            is_unreadable_frame(layer.frame_source_name(frame));
+        return is_bad ? frame_state_type::no_image : state;
     };
     const auto color_at = [&](int x) {
         const frame_state_type state = state_at(x);
