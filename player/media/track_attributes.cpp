@@ -108,12 +108,18 @@ std::int32_t track_info::image_height(const composition_context& at) const
     return picture.source ? picture.height : height;
 }
 
+// Some layers have their size from their user, and the next picture follows it.
+static const img::image* sized_picture(const track_info& layer)
+{
+    return layer.has_settable_size() ? nullptr : layer.held.current_image.get();
+}
+
 std::int32_t track_info::source_width(cache_resolution_type resolution, bool caching_off) const
 {
     const bool reduced = !caching_off && !disable_cache && is_image_like(source_type);
     if (!reduced) resolution = cache_resolution_type::full;
-    const std::int32_t whole =
-        held.current_image ? whole_length(held.current_image->width, width, resolution) : width;
+    const img::image* const picture = sized_picture(*this);
+    const std::int32_t whole = picture ? whole_length(picture->width, width, resolution) : width;
     return target_view == target_view_type::side_by_side_full ? whole / 2 : whole;
 }
 
@@ -121,7 +127,8 @@ std::int32_t track_info::source_height(cache_resolution_type resolution, bool ca
 {
     const bool reduced = !caching_off && !disable_cache && is_image_like(source_type);
     if (!reduced) resolution = cache_resolution_type::full;
-    return held.current_image ? whole_length(held.current_image->height, height, resolution) : height;
+    const img::image* const picture = sized_picture(*this);
+    return picture ? whole_length(picture->height, height, resolution) : height;
 }
 
 track_info::encoding track_info::source_encoding() const

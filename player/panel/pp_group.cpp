@@ -77,12 +77,22 @@ pp_group::field_ptr pp_group::add_number(double distance, bound_value<double> va
     return field;
 }
 
-void pp_group::set_parts(ui_edit_field& field, const std::vector<bound_value<double>>& values)
+static std::vector<ui_edit_field::part> parts_of(const std::vector<bound_value<double>>& values)
 {
     std::vector<ui_edit_field::part> parts;
     for (const bound_value<double>& value : values)
         parts.push_back({value.get, value.set});
-    field.set_parts(std::move(parts));
+    return parts;
+}
+
+void pp_group::set_parts(ui_edit_field& field, const std::vector<bound_value<double>>& values)
+{
+    field.set_parts(parts_of(values));
+}
+
+void pp_group::set_joined(ui_edit_field& field, const std::vector<bound_value<double>>& values)
+{
+    field.set_joined(parts_of(values));
 }
 
 void pp_group::add_chooser(double distance, bound_value<int> value,

@@ -79,8 +79,9 @@ class pp_group : public ui_group
     std::shared_ptr<ui_text_field> add_text_field(double down, bound_value<std::u16string> value);
     field_ptr add_number(double down, bound_value<double> value, const number& look);
     field_ptr add_number(double down, bound_value<double> value, const number& look, span place);
-    // For a field that sets all of these; see ui_edit_field::set_parts().
+    // For a field that sets all of these; see ui_edit_field.
     static void set_parts(ui_edit_field& field, const std::vector<bound_value<double>>& values);
+    static void set_joined(ui_edit_field& field, const std::vector<bound_value<double>>& values);
     void add_chooser(double down, bound_value<int> value,
                      std::initializer_list<std::pair<int, const char*>> items, const char* meaning_key = "");
     void add_check_box(double down, const char* text_key, bound_value<bool> value);

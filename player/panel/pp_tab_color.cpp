@@ -105,7 +105,7 @@ void pp_tab_color::add_channel_row(double distance, const color_correction& what
                                [linked](track_info& layer, bool apart) { layer.*linked = !apart; });
         fields.push_back(add_number(0, value(-1), look));
         fields.back()->set_visible_fn([split] { return !split.get(); });
-        set_parts(*fields.back(), {value(0), value(1), value(2)}); // linked channels may still differ
+        set_joined(*fields.back(), {value(2), value(1), value(0)});
     }
     const int third = (column.width - 2) / 3;
     for (int channel = 2; channel >= 0; --channel) {

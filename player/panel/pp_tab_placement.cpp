@@ -155,7 +155,7 @@ void pp_tab_placement::add_scale()
         field->set_visible_fn([uniform] { return !uniform.get(); });
     fields.push_back(add_number(0, of_layer<double>(&track_info::scale_x, placing(set_scale), 100), percent));
     fields.back()->set_visible_fn(uniform.get);
-    set_parts(*fields.back(), {scale_x, scale_y});
+    set_joined(*fields.back(), {scale_x, scale_y});
     add_reset_button(fields);
     add_split_box("split_scale", uniform);
 }

@@ -9,6 +9,7 @@
 #include "player/widgets/value_drag.h"
 #include "utility/ascii.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 
@@ -74,6 +75,18 @@ void ui_edit_field::set_range(double minimum, double maximum)
 {
     minimum_ = minimum;
     maximum_ = maximum;
+}
+
+void ui_edit_field::set_joined(std::vector<part> values)
+{
+    set_parts(std::move(values));
+    joined_ = true;
+}
+
+bool ui_edit_field::is_modified() const
+{
+    const auto differs = [normal = default_()](double value) { return value != normal; };
+    return joined_ ? std::ranges::any_of(present(), differs) : differs(get_());
 }
 
 std::vector<double> ui_edit_field::present() const
@@ -211,11 +224,22 @@ void ui_edit_field::draw(img::image& target, ui::point origin)
                    is_enabled() ? ui::colors::text : ui::colors::disabled_text, 1, 1);
 }
 
+std::u16string ui_edit_field::value_text() const
+{
+    const std::vector<double> values = present();
+    if (!joined_ || std::ranges::count(values, values.front()) == std::ssize(values))
+        return format_number(display_format_, get_());
+    std::u16string text;
+    for (const double value : values)
+        text += (text.empty() ? u"" : u" / ") + format_number("%.5g", value);
+    return text;
+}
+
 void ui_edit_field::draw_value(img::image& target, ui::point centre, const math::rect<int>& box)
 {
     const bool enabled = is_enabled();
     if (enabled && maximum_ > minimum_) draw_bar(target, box);
-    const std::u16string text = enabled ? format_number(display_format_, get_()) : u"---";
+    const std::u16string text = enabled ? value_text() : u"---";
     img::draw_text(img::fit_text(text, "panel.value", box.width()), 0, "panel.value", target,
                    {centre.x, centre.y - math::truncated(jiv::shell.ui_scale())},
                    enabled && !is_read_only() ? ui::colors::text : ui::colors::disabled_text, 1, 1);

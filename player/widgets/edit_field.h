@@ -34,6 +34,9 @@ class ui_edit_field : public ui_field
         std::function<void(double)> set;
     };
     void set_parts(std::vector<part> parts) { parts_ = std::move(parts); }
+    // The same for a field that stands for several values and sets them all alike: where they differ, it
+    // shows each of them.
+    void set_joined(std::vector<part> values);
 
     // Change for each pixel, or its power of ten in a logarithmic field. The fine one is for drags with Alt
     // and becomes a fifth of the other.
@@ -50,7 +53,7 @@ class ui_edit_field : public ui_field
     void set_range(double minimum, double maximum);
     void set_bar_color(lib::color color) { bar_color_ = color; }
 
-    bool is_modified() const { return get_() != default_(); }
+    bool is_modified() const;
     bool can_reset() const; // or undo the last reset
     void reset(bool undo);
     void add_context_menu(popup_menu& menu);
@@ -71,6 +74,7 @@ class ui_edit_field : public ui_field
 
   private:
     std::vector<double> present() const;
+    std::u16string value_text() const;
     static void bring_back(const std::vector<part>& parts, const std::vector<double>& values);
     bool would_undo() const;
     void toggle_reset();
@@ -81,6 +85,7 @@ class ui_edit_field : public ui_field
     std::function<double()> default_;
     std::function<int()> owner_ = [] { return 0; };
     std::vector<part> parts_;
+    bool joined_ = false;
     std::vector<double> before_reset_, after_reset_; // the parts
     int owner_of_reset_ = 0;
     const char* display_format_ = "%.2f";

@@ -151,6 +151,23 @@ TEST_F(fields, bring_back_all_that_they_set)
     EXPECT_EQ(other, 2);
 }
 
+TEST_F(fields, for_several_values_reset_them_all)
+{
+    double others[] = {1, -1};
+    const auto part = [](double& of) -> ui_edit_field::part {
+        return {[&of] { return of; }, [&of](double set) { of = set; }};
+    };
+    number = std::make_shared<ui_edit_field>(
+        ui::point{}, on, [&] { return value; }, [&](double set) { value = others[0] = others[1] = set; });
+    number->set_joined({part(others[0]), part(value), part(others[1])});
+    ASSERT_TRUE(number->is_modified()) << "though the one in the middle isn't";
+    number->reset(false);
+    EXPECT_EQ(others[0], 0);
+    EXPECT_FALSE(number->is_modified());
+    number->reset(true);
+    EXPECT_EQ(others[1], -1);
+}
+
 TEST_F(fields, of_text_take_no_control_characters)
 {
     std::u16string name = u"old";
