@@ -5,6 +5,7 @@
 #include "player/image/text_drawing.h"
 #include "player/shell/main_window.h"
 #include "player/shell/window_areas.h"
+#include "player/widgets/typed_values.h"
 #include "player/widgets/window_layout.h"
 
 #include <algorithm>
@@ -42,6 +43,18 @@ std::u16string place_text(ui::point at)
     return fits ? wide_printed("X , Y  [ %d , %d ]", at.x, at.y) : u"X , Y  [ ... ]";
 }
 
+// As many decimals as fit beside the next value.
+std::u16string channel_text(double value)
+{
+    constexpr std::size_t most = 5;
+    std::u16string text;
+    for (const char* const format : {"%.3f", "%.2f", "%.1f", "%.0f", "%.0e"}) {
+        text = format_number(format, value);
+        if (text.size() <= most) break;
+    }
+    return text;
+}
+
 } // namespace
 
 void draw_pixel_values(img::image& window, ui::point bottom_centre)
@@ -60,10 +73,10 @@ void draw_pixel_values(img::image& window, ui::point bottom_centre)
     draw(20, place_text(window_point_to_composition(pointer)), text_color);
     if (room <= 275 * s) return;
     const img::color_fp color = areas().preview.color_at(pointer);
-    draw(150, wide_printed("%.3f", color.red), {255, 241, 70, 62});
-    draw(185, wide_printed("%.3f", color.green), {255, 72, 237, 85});
-    draw(220, wide_printed("%.3f", color.blue), {255, 63, 169, 247});
-    draw(255, wide_printed("%.3f", color.alpha), text_color);
+    draw(150, channel_text(color.red), {255, 241, 70, 62});
+    draw(185, channel_text(color.green), {255, 72, 237, 85});
+    draw(220, channel_text(color.blue), {255, 63, 169, 247});
+    draw(255, channel_text(color.alpha), text_color);
     if (room <= 440 * s) return;
     const hsv values = hsv_of(color);
     draw(295, wide_printed("H: %.1f  S: %.3f  V: %.3f", values.hue, values.saturation, values.value),
