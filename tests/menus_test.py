@@ -19,6 +19,15 @@ class Menus(ViewTest):
         self.choose(20, "Up", "Return")  # File, Exit
         self.assertEqual(self.player.wait(), 0)
 
+    def test_menus_open_by_keyboard(self):
+        self.start("--new_adjustment_layer=64,64,25")
+        menus = lambda: self.screen.tool("xdotool search --onlyvisible --class zantorplayer").count("\n")
+        for keys, shown in (("alt+v", "0"), ("F10 Right Right", "1")):
+            self.window.key(*keys.split())
+            wait_for(menus, "menu")
+            self.screen.tool("xdotool key Down Return")  # View, Timeline
+            self.expect(shown, "timeline_visible")
+
     def test_keys_run_what_their_files_say(self):
         (self.folder / ".zantorplayer").mkdir()
         keys = self.folder / ".zantorplayer/keydefs.txt"
@@ -47,7 +56,7 @@ class Menus(ViewTest):
         wait_for(lambda: top() != (0, 0, 0), "menu bar")
         self.window.key("F11")
         wait_for(lambda: top() == (0, 0, 0), "picture at the top")
-        self.window.key("F11")
+        self.window.key("Escape")
         wait_for(lambda: top() != (0, 0, 0), "menu bar again")
 
     def test_about_is_one_window(self):

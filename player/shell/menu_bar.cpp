@@ -14,8 +14,10 @@
 #include "player/widgets/shown_messages.h"
 
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QMenuBar>
+#include <QShortcut>
 
 #include <utility>
 
@@ -95,6 +97,19 @@ void run_command(const std::string& name)
     execute_command(pressed_command(name));
 }
 
+// While somebody walks through it by keyboard, arrows aren't the keys of commands.
+class keyboard_menu_bar final : public QMenuBar
+{
+    bool event(QEvent* event) override
+    {
+        const bool is_own_key = event->type() == QEvent::ShortcutOverride && hasFocus() &&
+                                static_cast<QKeyEvent*>(event)->key() != Qt::Key_Alt;
+        if (!is_own_key) return QMenuBar::event(event);
+        event->accept();
+        return true;
+    }
+};
+
 // An action that shows at any time what its command would do now.
 struct command_entry {
     std::string command;
@@ -117,7 +132,7 @@ command_entry add_command(QMenu& menu, const std::string& name)
 
 void add_menu(QMenuBar& bar, const std::string& title, const command_menu& names)
 {
-    QMenu* const menu = bar.addMenu(menu_text(translate(title)));
+    QMenu* const menu = bar.addMenu("&" + menu_text(translate(title))); // opens with Alt and its first letter
     menu->setStyleSheet(menu_style());
     std::vector<command_entry> entries;
     for (const std::string& name : names) {
@@ -142,11 +157,13 @@ QWidget* make_menu_bar()
     auto* const row = new QWidget;
     auto* const layout = new QHBoxLayout(row);
     layout->setContentsMargins(0, 0, math::truncated(15 * ui_scale_factor()), 0);
-    auto* const bar = new QMenuBar;
+    auto* const bar = new keyboard_menu_bar;
     bar->setStyleSheet("QMenuBar::item {background-color: rgb(48, 48, 48)}"
                        "QMenuBar::item:selected {background-color: rgb(59, 169, 161); color: rgb(0, 0, 0)}");
     for (const auto& [title, names] : menus)
         add_menu(*bar, title, names);
+    QObject::connect(new QShortcut(Qt::Key_F10, row), &QShortcut::activated, bar,
+                     [bar] { bar->setActiveAction(bar->actions().constFirst()); });
     layout->addWidget(bar);
     layout->addWidget(new QLabel("Workspace:"));
     layout->addWidget(new workspace_combo_box(row));

@@ -25,7 +25,8 @@ namespace {
 void run_key_bindings(int key)
 {
     std::vector<std::string> words;
-    commands_for_key(key, words);
+    if (!commands_for_key(key, words) && key == Qt::Key_Escape && main_window_is_full_screen())
+        toggle_full_screen();
     for (const std::string& word : words)
         expand_and_execute_option_word(pressed_command(word));
     std::fflush(stdout); // as after a command line
@@ -78,6 +79,12 @@ class view final : public image_widget_client
         input.key_press(key, static_cast<int>(QGuiApplication::keyboardModifiers()) & modifiers, text,
                         main_window_cursor_pos());
         follow_input();
+    }
+    bool uses_key(int key) override
+    {
+        std::vector<std::string> words;
+        return input.drag_in_progress() || ui::has_focus() ||
+               (commands_for_key(key, words) && !words.empty());
     }
     void type_text(const std::u16string& text) override
     {

@@ -5,6 +5,7 @@
 #include "player/views/image_widgets.h"
 #include "player/widgets/file_urls.h"
 
+#include <QCoreApplication>
 #include <QDropEvent>
 #include <QInputMethodEvent>
 #include <QKeyEvent>
@@ -46,17 +47,29 @@ void send_wheel(image_widget_client& client, const QWheelEvent& event)
     if (delta.y() != 0) client.wheel(at, delta.y(), ui::vertical_wheel);
 }
 
+int modifiers_of(const QKeyEvent& press)
+{
+    return press.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+}
+
 // With Shift, a keyboard reports another key: "!" for "1". Bindings name either.
 int bound_key(const QKeyEvent& press)
 {
-    const int modifiers =
-        press.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+    const int modifiers = modifiers_of(press);
     std::vector<std::string> words;
     if (!(modifiers & Qt::ShiftModifier) || commands_for_key(press.key() | modifiers, words))
         return press.key();
     const int plain = platform::character_without_shift(press.nativeScanCode(), press.nativeModifiers());
     const int key = plain == '\t' ? int{Qt::Key_Tab} : plain;
     return key != 0 && commands_for_key(key | modifiers, words) ? key : press.key();
+}
+
+// The menu bar opens when Alt is let go and was pressed for nothing else, but knows only of buttons and keys.
+void keep_menu_bar_closed()
+{
+    QObject nobody;
+    QEvent news(QEvent::ActivationChange);
+    QCoreApplication::sendEvent(&nobody, &news);
 }
 
 bool brings_files(const QDropEvent& event)
@@ -76,8 +89,11 @@ void image_widget::set_up(QWidget& widget)
 bool image_widget::handle_event(QEvent& event)
 {
     switch (event.type()) {
-    case QEvent::ShortcutOverride: // every key comes here, also those of menus
+    case QEvent::ShortcutOverride: { // comes before menus hear of the key
+        const auto& press = static_cast<QKeyEvent&>(event);
+        if (!client.uses_key(bound_key(press) | modifiers_of(press))) return false;
         break;
+    }
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick: {
         const auto& press = static_cast<QMouseEvent&>(event);
@@ -99,6 +115,7 @@ bool image_widget::handle_event(QEvent& event)
         break;
     }
     case QEvent::Wheel:
+        keep_menu_bar_closed();
         send_wheel(client, static_cast<QWheelEvent&>(event));
         break;
     case QEvent::KeyPress: {

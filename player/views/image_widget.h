@@ -22,6 +22,8 @@ class image_widget_client
     virtual void wheel(ui::point at, int delta, int orientation) = 0;
     // Keys are Qt's key codes, without modifiers.
     virtual void key_press(int key, const std::u16string& text) = 0;
+    // Whether anything here uses a key, given with its modifiers: others are the menu bar's.
+    virtual bool uses_key(int key) = 0;
     // From an input method, such as the keys for accents.
     virtual void type_text(const std::u16string& text) = 0;
     // A key was released, or the pointer has left: what the window shows may depend on it.
