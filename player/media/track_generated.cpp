@@ -2,7 +2,7 @@
 #include "player/image/conversions.h"
 #include "player/image/text_drawing.h"
 #include "player/media/channel_display.h"
-#include "player/media/track_info.h"
+#include "player/media/text_frame.h"
 
 #include <algorithm>
 
@@ -51,10 +51,34 @@ void track_info::render_brush_frame(std::int32_t source_frame)
     held.current_image = picture;
 }
 
+static img::font font_of(const text_style& style)
+{
+    return img::make_font(style.font, std::clamp(style.size, 1, 4096), style.bold, style.italic);
+}
+
+// Lines are broken a little inside the layer's edges.
+static int wrap_width(int layer_width)
+{
+    return std::max(layer_width - 8, 1);
+}
+
+static std::u16string shown_text(const std::u16string& text, const composition_context& at)
+{
+    return expand_text_variables_hook ? expand_text_variables_hook(text, at) : text;
+}
+
+std::int32_t needed_text_height(const track_info& layer, const composition_context& at)
+{
+    constexpr std::int32_t most = 65536; // as for other generated layers
+    const auto box = img::measure_text_in_font(shown_text(layer.text, at), wrap_width(layer.width),
+                                               font_of(layer.text_attr));
+    return std::min(box.y + 2, most);
+}
+
 // Text layers draw anew only when what they say has changed: a counter does for every frame, a title never.
 void track_info::render_text_frame(const composition_context& at)
 {
-    std::u16string shown = expand_text_variables_hook ? expand_text_variables_hook(text, at) : text;
+    std::u16string shown = shown_text(text, at);
     if (held.current_image && held.current_image->width == width && held.current_image->height == height &&
         shown == held.rendered_text)
         return;
@@ -68,9 +92,8 @@ void track_info::render_text_frame(const composition_context& at)
     picture->frame = 0;
 
     const text_style& style = text_attr;
-    const img::font font =
-        img::make_font(style.font, std::clamp(style.size, 1, 4096), style.bold, style.italic);
-    const int wrap_width = std::max(width - 8, 1);
+    const img::font font = font_of(style);
+    const int wrap = wrap_width(width);
     // For left or top, centre, and right or bottom.
     const auto place = [](int align, int first, int middle, int last) {
         return align == 1 ? middle : align == 2 ? last : first;
@@ -78,7 +101,7 @@ void track_info::render_text_frame(const composition_context& at)
     if (style.has_back_color) {
         math::point2<int> box{width, height};
         if (!style.back_cover_layer) {
-            box = img::measure_text_in_font(shown, wrap_width, font);
+            box = img::measure_text_in_font(shown, wrap, font);
             box.x += 8;
             box.y += 2;
         }
@@ -87,7 +110,7 @@ void track_info::render_text_frame(const composition_context& at)
         img::fill_rect(*picture, {left, top, left + box.x, top + box.y}, style.back_color);
     }
     img::draw_text_in_font(
-        shown, wrap_width, font, *picture,
+        shown, wrap, font, *picture,
         {place(style.align_x, 4, width / 2, width - 4), place(style.align_y, 1, height / 2, height - 1)},
         style.color, place(style.align_x, 0, 1, 2), place(style.align_y, 0, 1, 2), style.outline_color,
         style.shadow_color);

@@ -1,5 +1,6 @@
 #include "player/base/messages.h"
 #include "player/commands/command_table.h"
+#include "player/media/text_frame.h"
 #include "player/shell/color_choice.h"
 #include "player/shell/command_line.h"
 #include "player/shell/commands.h"
@@ -8,6 +9,7 @@
 #include "player/shell/selected_layer.h"
 #include "player/shell/small_dialogs.h"
 
+#include <algorithm>
 #include <cstdio>
 
 namespace {
@@ -63,7 +65,9 @@ void choose_replacement(state& state)
 void new_text_layer(state& state)
 {
     std::u16string text;
-    if (edit_text_dialog(text)) state.add_text_layer(text);
+    if (!edit_text_dialog(text) || !state.add_text_layer(text)) return;
+    track_info& layer = state.layer_at(0);
+    layer.set_height(std::max(layer.height, needed_text_height(layer, state.context())));
 }
 
 // "right,-4": the layer's edge lies on the mask's, moved by so many pixels.

@@ -10,6 +10,7 @@
 #include <QFontInfo>
 #include <QGridLayout>
 #include <QLabel>
+#include <QShortcut>
 #include <QSlider>
 #include <QSpinBox>
 #include <QTextEdit>
@@ -25,6 +26,9 @@ bool edit_text_dialog(std::u16string& text)
     editor->setPlainText(QString::fromStdU16String(text));
     dialog.layout.addWidget(editor);
     dialog.add_buttons();
+    for (const int key : {Qt::Key_Return, Qt::Key_Enter}) // alone they are the text's
+        QObject::connect(new QShortcut(Qt::CTRL + key, &dialog), &QShortcut::activated, &dialog,
+                         &QDialog::accept);
     if (!dialog.exec()) return false;
     text = editor->toPlainText().toStdU16String();
     return true;
