@@ -1,16 +1,14 @@
 #include "player/media/ffmpeg_context.h"
 
 #include "platform/system.h"
+#include "player/base/exceptions.h"
 #include "player/base/memory_load.h"
 #include "player/media/ffmpeg_handles.h"
 #include "player/media/ffmpeg_pictures.h"
 #include "player/media/ffmpeg_sound.h"
+#include "player/media/movie_ending.h"
 #include "player/media/movie_file.h"
-
-extern "C" {
-#include <libavutil/mathematics.h>
-#include <libavutil/parseutils.h>
-}
+#include "player/media/movie_length.h"
 
 #include <algorithm>
 #include <array>
@@ -20,6 +18,7 @@ extern "C" {
 #include <deque>
 #include <limits>
 #include <mutex>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -37,21 +36,6 @@ struct shown_picture {
     bool shows(std::int64_t frame) const { return first <= frame && frame < end; }
 };
 
-struct frame_times {
-    AVRational unit{1, 1}; // of the stream's times
-    AVRational rate{1, 1};
-    std::int64_t start = 0;
-
-    std::int64_t number_at(std::int64_t time) const
-    {
-        return av_rescale_q_rnd(time - start, unit, av_inv_q(rate), AV_ROUND_NEAR_INF);
-    }
-    std::int64_t time_of(std::int64_t number) const
-    {
-        return start + av_rescale_q_rnd(number, av_inv_q(rate), unit, AV_ROUND_NEAR_INF);
-    }
-};
-
 // Goes through the movie from any frame on, one picture after the other.
 class movie_walk
 {
@@ -64,11 +48,14 @@ class movie_walk
         error = 0;
         ffmpeg_stream stream = open_ffmpeg_stream(*input, AVMEDIA_TYPE_VIDEO);
         if (!stream.stream) return nullptr;
-        return std::unique_ptr<movie_walk>(new movie_walk(std::move(input), std::move(stream)));
+        std::unique_ptr<movie_walk> walk(new movie_walk(std::move(input), std::move(stream)));
+        if (lacks_index(*file, walk->input_->iformat->name)) walk->frames_.distrust_index();
+        return walk;
     }
 
     AVFormatContext& input() { return *input_; }
     AVStream& stream() const { return frames_.stream(); }
+    bool is_at_end() const { return frames_.is_at_end(); }
     std::int64_t position() const { return number_; } // of the next picture
     const AVFrame* picture() const { return picture_.get(); }
 
@@ -83,12 +70,21 @@ class movie_walk
         return true;
     }
 
+    // Decoders learn from the first packet who has made an H.264 movie, and some encoders want to be met
+    // halfway.
+    void learn_encoder()
+    {
+        if (stream().codecpar->codec_id == AV_CODEC_ID_H264) frames_.next();
+    }
+
     // To a picture at or before the frame.
     void go_to(std::int64_t frame, const frame_times& times)
     {
         // The times in a file's index are those of decoding: what comes first may lie behind the frame.
         for (std::int64_t back = 0;; back = back * 4 + 8) {
-            const std::int64_t target = std::max<std::int64_t>(frame - back, 0);
+            // A jump into the middle takes such a picture for another. Where they are small it's a short way.
+            const bool goes_all_the_way = is_program_stream_ && is_small_;
+            const std::int64_t target = goes_all_the_way ? 0 : std::max<std::int64_t>(frame - back, 0);
             if (target > 0)
                 frames_.seek(times.time_of(target));
             else
@@ -97,13 +93,20 @@ class movie_walk
             fetch(times);
             if (picture_ && number_ <= frame) return;
             if (target > 0) continue;
+            if (picture_) {
+                frames_.rewind();
+                number_ = -1;
+                fetch(times);
+                if (picture_ && number_ <= frame) return;
+            }
             number_ = picture_ ? frame : no_end; // nothing earlier can be decoded
             return;
         }
     }
 
-    // The next one; without a picture at the end. Of several in one frame's time it's the last.
-    shown_picture next(const frame_times& times)
+    // The next one; without a picture at the end. Of several in one frame's time it's the last. `count` is
+    // how many frames the movie should have.
+    shown_picture next(const frame_times& times, std::int64_t count)
     {
         ffmpeg_ptr<AVFrame> picture;
         const std::int64_t first = number_;
@@ -115,13 +118,30 @@ class movie_walk
         std::int64_t bytes = 0;
         for (const AVBufferRef* block : picture->buf)
             if (block) bytes += static_cast<std::int64_t>(block->size);
-        return {{picture.release(), ffmpeg_delete()}, first, number_, bytes};
+        const std::int64_t end = number_ == no_end ? end_of_last(*picture, first, times, count) : number_;
+        return {{picture.release(), ffmpeg_delete()}, first, end, bytes};
     }
 
   private:
     movie_walk(ffmpeg_ptr<AVFormatContext> input, ffmpeg_stream stream)
-        : input_(std::move(input)), frames_(*input_, std::move(stream))
+        : input_(std::move(input)), frames_(*input_, std::move(stream)),
+          is_program_stream_(input_->iformat->name == std::string_view("mpeg")),
+          is_small_(avio_size(input_->pb) < 8'000'000)
     {
+    }
+
+    // The last picture stands as long as it wants to, or the sound goes on, and a little longer, since files
+    // are rarely exact there. After that a file has been cut off.
+    std::int64_t end_of_last(const AVFrame& picture, std::int64_t first, const frame_times& times,
+                             std::int64_t count)
+    {
+        const auto half_a_second = static_cast<std::int64_t>(std::ceil(av_q2d(times.rate) / 2));
+        const std::int64_t begin = times.time_of(first);
+        const std::int64_t own_end = std::max(times.number_at(begin + picture.pkt_duration), first + 1);
+        if (own_end + half_a_second >= count) return no_end;
+        const std::int64_t end =
+            std::max(own_end, times.number_at(frames_.end_of_all(begin))) + half_a_second;
+        return end >= count ? no_end : end;
     }
 
     void fetch(const frame_times& times)
@@ -135,11 +155,15 @@ class movie_walk
                 number_ = last + 1;
             else
                 number_ = times.number_at(picture_->best_effort_timestamp);
+            // Where pictures share packets, one may get the time of another.
+            if (is_program_stream_ && number_ < last) number_ = last + 1;
         } while (number_ < last);
     }
 
     ffmpeg_ptr<AVFormatContext> input_;
     ffmpeg_frames frames_;
+    bool is_program_stream_;
+    bool is_small_;
     ffmpeg_ptr<AVFrame> picture_;
     std::int64_t number_ = 0;
 };
@@ -156,11 +180,6 @@ constexpr int most_walkers = 3; // each holds a dozen pictures and has threads o
 constexpr int kept_after_use = 8;
 std::atomic<int> open_movies = 0;
 
-struct frame_counts {
-    std::int32_t shown = 0;
-    std::int32_t uncut = 0;
-};
-
 class open_movie final : public ffmpeg_context
 {
   public:
@@ -169,7 +188,10 @@ class open_movie final : public ffmpeg_context
 
     const movie_file& file() const override { return *file_; }
     std::int32_t frame_count() const override { return counts_.shown; }
-    std::int32_t uncut_frame_count() const override { return counts_.uncut; }
+    bool had_frame_count(std::int32_t count) const override
+    {
+        return count == counts_.uncut || count == counts_.stated;
+    }
     double frame_rate() const override { return av_q2d(times_.rate); }
     int width() const override { return width_; }
     int height() const override { return height_; }
@@ -190,6 +212,7 @@ class open_movie final : public ffmpeg_context
     std::shared_ptr<const movie_file> file_;
     frame_times times_;
     frame_counts counts_;
+    picture_turn turn_;
     int width_ = 0;
     int height_ = 0;
     std::uint32_t codec_ = 0;
@@ -205,48 +228,15 @@ class open_movie final : public ffmpeg_context
     int jumps_ = 0;
     std::vector<std::int64_t> groups_; // frames at which decoding can begin, as far as the file tells
     int index_entries_ = 0;
+    std::int64_t end_ = no_end; // of what the file holds, once somebody has met it
 };
 
-AVRational rate_of(const AVStream& stream)
+picture_turn find_turn(const AVFrame& picture, const AVStream& stream)
 {
-    const AVRational average = stream.avg_frame_rate;
-    const AVRational highest = stream.r_frame_rate;
-    const auto is_rate = [](AVRational rate) { return rate.num > 0 && rate.den > 0; };
-    if (!is_rate(average)) return is_rate(highest) ? highest : AVRational{25, 1};
-    // An average is measured, and a hair off after hours.
-    return is_rate(highest) && std::abs(av_q2d(average) / av_q2d(highest) - 1) < 0.001 ? highest : average;
-}
-
-frame_counts count_frames(const AVFormatContext& input, const AVStream& stream, const frame_times& times,
-                          const AVFrame& first)
-{
-    // Files may only know when the last of their streams ends. Some note it for each.
-    std::int64_t file_end = input.duration;
-    const AVDictionaryEntry* own = av_dict_get(stream.metadata, "DURATION", nullptr, 0);
-    if (!own || av_parse_time(&file_end, own->value, 1) < 0 || file_end <= 0) file_end = input.duration;
-    double end = static_cast<double>(file_end) / AV_TIME_BASE;
-    const double rate = av_q2d(times.rate);
-    const double uncut =
-        stream.nb_frames > 0 ? static_cast<double>(stream.nb_frames) : std::round(end * rate);
-
-    const double unit = av_q2d(stream.time_base);
-    auto start = static_cast<double>(times.start);
-    if (stream.duration > 0 && stream.start_time != AV_NOPTS_VALUE) {
-        end = static_cast<double>(stream.start_time + stream.duration) * unit;
-        // Where files only hold the times of decoding, the first picture comes out late.
-        if (first.pts == AV_NOPTS_VALUE) start = static_cast<double>(stream.start_time);
-    } else if (input.duration_estimation_method == AVFMT_DURATION_FROM_PTS) {
-        end += 1 / rate; // it's the time at which the last frame begins
-    }
-    // Half a frame at the end is what sound or a coarse clock has left over.
-    const double shown = std::ceil((end - start * unit) * rate - 0.51);
-
-    // A damaged file may tell of billions, each with a mark of its own in the timeline.
-    const auto most = static_cast<double>(std::clamp<std::int64_t>(avio_size(input.pb), 1, 100'000'000));
-    const auto whole = [&](double count) {
-        return count >= 1 ? static_cast<std::int32_t>(std::min(count, most)) : 0;
-    };
-    return {whole(std::min(shown, uncut)), whole(uncut)};
+    if (const AVFrameSideData* own = av_frame_get_side_data(&picture, AV_FRAME_DATA_DISPLAYMATRIX))
+        return turn_of(reinterpret_cast<const std::int32_t*>(own->data));
+    return turn_of(reinterpret_cast<const std::int32_t*>(
+        av_stream_get_side_data(&stream, AV_PKT_DATA_DISPLAYMATRIX, nullptr)));
 }
 
 open_movie::open_movie(std::shared_ptr<const movie_file> file, std::unique_ptr<movie_walk> first)
@@ -255,12 +245,13 @@ open_movie::open_movie(std::shared_ptr<const movie_file> file, std::unique_ptr<m
     open_movies++;
     const AVStream& stream = first->stream();
     times_.unit = stream.time_base;
-    times_.rate = rate_of(stream);
     codec_ = __builtin_bswap32(stream.codecpar->codec_tag);
     if (first->begin(times_)) {
-        width_ = first->picture()->width;
-        height_ = first->picture()->height;
-        counts_ = count_frames(first->input(), stream, times_, *first->picture());
+        turn_ = find_turn(*first->picture(), stream);
+        width_ = turn_.transposes ? first->picture()->height : first->picture()->width;
+        height_ = turn_.transposes ? first->picture()->width : first->picture()->height;
+        if (measure_movie(first->input(), first->stream(), *first->picture(), times_, counts_))
+            first->go_to(0, times_);
     }
     sound_ = find_movie_sound(first->input(), static_cast<double>(times_.start) * av_q2d(times_.unit));
     learn_groups(*first);
@@ -367,6 +358,7 @@ std::shared_ptr<const AVFrame> open_movie::picture_at(std::int64_t frame)
     std::unique_lock lock(mutex_);
     walker* sent = nullptr; // for this frame
     for (int jumps = 0;;) {
+        if (frame >= end_) throw io::eof_error(file_->path());
         for (shown_picture& kept : pictures_) {
             if (!kept.shows(frame)) continue;
             kept.taken = true;
@@ -381,7 +373,8 @@ std::shared_ptr<const AVFrame> open_movie::picture_at(std::int64_t frame)
         }
         if (!jump) {
             shown_picture picture;
-            send(*who, lock, [&] { picture = who->walk->next(times_); });
+            send(*who, lock, [&] { picture = who->walk->next(times_, counts_.shown); });
+            if (picture.picture && who->position == no_end && who->walk->is_at_end()) end_ = picture.end;
             keep(std::move(picture));
             continue;
         }
@@ -391,7 +384,10 @@ std::shared_ptr<const AVFrame> open_movie::picture_at(std::int64_t frame)
         who->position = group_of(frame);
         send(*who, lock, [&] {
             int error = 0;
-            if (!who->walk) who->walk = movie_walk::open(file_, error);
+            if (!who->walk) {
+                who->walk = movie_walk::open(file_, error);
+                if (who->walk) who->walk->learn_encoder();
+            }
             if (who->walk) who->walk->go_to(frame, times_);
         });
         if (who->walk) learn_groups(*who->walk);
@@ -401,7 +397,7 @@ std::shared_ptr<const AVFrame> open_movie::picture_at(std::int64_t frame)
 bool open_movie::read_frame(std::int32_t number, img::image& out)
 {
     const auto picture = number >= 0 ? picture_at(number) : nullptr;
-    return picture && file_->holds_what_it_held() && convert_movie_picture(*picture, out);
+    return picture && file_->holds_what_it_held() && convert_movie_picture(*picture, turn_, out);
 }
 
 } // namespace

@@ -23,15 +23,14 @@ class ffmpeg_context
 
     virtual const movie_file& file() const = 0;
     virtual std::int32_t frame_count() const = 0;
-    // What earlier players took for it, and their compositions hold: with what was cut off before the first
-    // frame.
-    virtual std::int32_t uncut_frame_count() const = 0;
+    // Whether earlier players took this for it, and their compositions hold it.
+    virtual bool had_frame_count(std::int32_t count) const = 0;
     virtual double frame_rate() const = 0;
     virtual int width() const = 0;
     virtual int height() const = 0;
     virtual std::uint32_t codec() const = 0; // four letters, the first one in the highest byte; 0: none
 
-    // As 8-bit blue, green and red. False when there is nothing to show.
+    // As 8-bit blue, green and red. False when there is nothing to show. Throws when the file ends before.
     virtual bool read_frame(std::int32_t number, img::image& out) = 0;
 
     // The sound, one channel of it; null when there is none. It goes on loading in the background.

@@ -19,7 +19,7 @@ ffmpeg_ptr<T> made(T* thing)
 }
 
 constexpr char movie_formats[] = "mov,matroska,avi,asf,mpegts,mpeg,mpegvideo,mxf,mxf_opatom,gxf,ogg,flv,dv,"
-                                 "h264,hevc,av1,m4v,ivf,yuv4mpegpipe,nut,"
+                                 "h264,hevc,av1,obu,m4v,ivf,yuv4mpegpipe,nut,"
                                  "mjpeg,gif,apng,rm,wtv,vc1,dirac,dnxhd,swf,bink,smk,nsv,mpjpeg,mp3,wav,flac,"
                                  "aac,aiff,ac3,eac3,caf,w64,amr";
 
@@ -173,12 +173,22 @@ ffmpeg_ptr<AVFrame> ffmpeg_frames::next()
 bool ffmpeg_frames::is_of_use(const AVPacket& packet)
 {
     if (packet.stream_index != stream_.stream->index) return false;
+    if (packet.dts != AV_NOPTS_VALUE && packet.dts < skipped_until_) return false;
+    // The file ends within it. Transport streams call more than that corrupt.
+    if (packet.flags & AV_PKT_FLAG_CORRUPT && !(input_.iformat->flags & AVFMT_TS_DISCONT)) return false;
     if (packet.flags & AV_PKT_FLAG_KEY) most_skipped_ = 0;
     return most_skipped_ == 0 || --most_skipped_ == 0;
 }
 
 void ffmpeg_frames::seek(std::int64_t time)
 {
+    if (!has_index_) {
+        av_seek_frame(&input_, stream_.stream->index, 0, AVSEEK_FLAG_BACKWARD);
+        begin_again();
+        skipped_until_ = time;
+        most_skipped_ = 1000;
+        return;
+    }
     if (av_seek_frame(&input_, stream_.stream->index, time, AVSEEK_FLAG_BACKWARD) < 0)
         av_seek_frame(&input_, -1, 0, AVSEEK_FLAG_BYTE); // from the beginning, then
     begin_again();
@@ -195,9 +205,51 @@ void ffmpeg_frames::restart(std::int64_t first_time)
     begin_again();
 }
 
+void ffmpeg_frames::rewind()
+{
+    av_seek_frame(&input_, -1, 0, AVSEEK_FLAG_BYTE);
+    begin_again();
+}
+
 void ffmpeg_frames::begin_again()
 {
+    skipped_until_ = no_time;
     avcodec_flush_buffers(stream_.decoder.get());
     most_skipped_ = 0;
     at_end_ = false;
+}
+
+// Some programs reserve a copy's room before they fill it.
+static bool is_empty(const AVPacket& packet)
+{
+    return packet.size > 0 &&
+           std::all_of(packet.data, packet.data + packet.size, [](int c) { return c == 0; });
+}
+
+std::int64_t ffmpeg_frames::end_of_all(std::int64_t from)
+{
+    const auto discard_others = [&](AVDiscard discard) {
+        for (unsigned i = 0; i < input_.nb_streams; i++)
+            if (input_.streams[i] != stream_.stream) input_.streams[i]->discard = discard;
+    };
+    discard_others(AVDISCARD_DEFAULT);
+    seek(from);
+    std::int64_t end = from;
+    while (av_read_frame(&input_, packet_.get()) >= 0) {
+        const bool is_own = packet_->stream_index == stream_.stream->index;
+        if (is_own && is_empty(*packet_)) {
+            end = from;
+            av_packet_unref(packet_.get());
+            break;
+        }
+        const std::int64_t begin = packet_->pts != AV_NOPTS_VALUE ? packet_->pts : packet_->dts;
+        if (begin != AV_NOPTS_VALUE)
+            end = std::max(end, av_rescale_q(begin + std::max<std::int64_t>(packet_->duration, 0),
+                                             input_.streams[packet_->stream_index]->time_base,
+                                             stream_.stream->time_base));
+        av_packet_unref(packet_.get());
+    }
+    discard_others(AVDISCARD_ALL);
+    at_end_ = true;
+    return end;
 }

@@ -9,6 +9,7 @@ extern "C" {
 #include <libswscale/swscale.h>
 }
 
+#include <limits>
 #include <memory>
 #include <string>
 
@@ -49,9 +50,17 @@ class ffmpeg_frames
     // Goes on at the last point before this time from which frames can be decoded.
     void seek(std::int64_t time);
     void restart(std::int64_t first_time); // at the beginning, where the first frame has this time
+    void rewind();                         // to the file's first byte, where restart() has ended elsewhere
+    // From now on seek() passes over all packets since the beginning. The library would guess where to go.
+    void distrust_index() { has_index_ = false; }
     AVStream& stream() const { return *stream_.stream; }
+    bool is_at_end() const { return at_end_; }
+    // When the last packet of any stream is over, in this stream's time. Is at the end afterwards.
+    std::int64_t end_of_all(std::int64_t from);
 
   private:
+    static constexpr std::int64_t no_time = std::numeric_limits<std::int64_t>::min();
+
     void begin_again();
     bool is_of_use(const AVPacket& packet);
 
@@ -59,5 +68,7 @@ class ffmpeg_frames
     ffmpeg_stream stream_;
     ffmpeg_ptr<AVPacket> packet_;
     int most_skipped_ = 0; // packets before the next key frame
+    std::int64_t skipped_until_ = no_time;
+    bool has_index_ = true;
     bool at_end_ = false;
 };

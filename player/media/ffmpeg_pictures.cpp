@@ -5,12 +5,29 @@
 #include "player/media/ffmpeg_handles.h"
 
 extern "C" {
+#include <libavutil/display.h>
 #include <libavutil/opt.h>
 }
 
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <iterator>
+#include <utility>
+
 namespace {
 
-enum standard { sd, hd, uhd };
+enum standard { sd, hd, uhd, early_hd, early_sd };
+
+struct standard_shares {
+    double red, blue; // in the light
+    int scaler_table;
+};
+constexpr standard_shares standards[] = {{0.299, 0.114, SWS_CS_ITU601},
+                                         {0.2126, 0.0722, SWS_CS_ITU709},
+                                         {0.2627, 0.0593, SWS_CS_BT2020},
+                                         {0.212, 0.087, SWS_CS_SMPTE240M},
+                                         {0.3, 0.11, SWS_CS_FCC}};
 
 // Pictures that don't tell are taken for the first.
 standard standard_of(const AVFrame& picture)
@@ -21,6 +38,10 @@ standard standard_of(const AVFrame& picture)
     case AVCOL_SPC_BT2020_NCL:
     case AVCOL_SPC_BT2020_CL:
         return uhd;
+    case AVCOL_SPC_SMPTE240M:
+        return early_hd;
+    case AVCOL_SPC_FCC:
+        return early_sd;
     default:
         return sd;
     }
@@ -42,12 +63,14 @@ bool is_full_range(const AVFrame& picture)
 
 void convert_yuv420(const AVFrame& picture, img::image& out)
 {
-    static const img::video_colors colors[2][3] = {
-        {img::standard_video, img::make_video_colors(0.2126, 0.0722, false),
-         img::make_video_colors(0.2627, 0.0593, false)},
-        {img::make_video_colors(0.299, 0.114, true), img::make_video_colors(0.2126, 0.0722, true),
-         img::make_video_colors(0.2627, 0.0593, true)},
-    };
+    static const auto colors = [] {
+        std::array<std::array<img::video_colors, std::size(standards)>, 2> made{};
+        for (std::size_t i = 0; i < std::size(standards); i++)
+            for (const bool full_range : {false, true})
+                made[full_range][i] = img::make_video_colors(standards[i].red, standards[i].blue, full_range);
+        made[false][sd] = img::standard_video;
+        return made;
+    }();
     const img::video_colors& own = colors[is_full_range(picture)][standard_of(picture)];
     const auto width = static_cast<std::size_t>(out.width);
     parallel_ranges(out.height, static_cast<std::int64_t>(out.pixel_count()), [&](int begin, int end) {
@@ -109,8 +132,7 @@ struct kept_scaler {
             scaler.reset();
             return nullptr;
         }
-        constexpr int tables[] = {SWS_CS_ITU601, SWS_CS_ITU709, SWS_CS_BT2020};
-        const int* table = sws_getCoefficients(tables[standard]);
+        const int* table = sws_getCoefficients(standards[standard].scaler_table);
         sws_setColorspaceDetails(scaler.get(), table, full_range, table, 1, 0, 1 << 16, 1 << 16);
         return scaler.get();
     }
@@ -126,9 +148,53 @@ bool convert_other(const AVFrame& picture, img::image& out)
     return true;
 }
 
+// Blocks keep in the processor's memory what a row of the one and a column of the other share.
+void turn_plane(img::byte_plane& plane, std::ptrdiff_t width, std::ptrdiff_t height, const picture_turn& turn)
+{
+    const std::ptrdiff_t out_width = turn.transposes ? height : width;
+    const std::ptrdiff_t out_height = turn.transposes ? width : height;
+    const std::ptrdiff_t right = (turn.transposes ? width : 1) * (turn.flips_x ? -1 : 1);
+    const std::ptrdiff_t down = (turn.transposes ? 1 : width) * (turn.flips_y ? -1 : 1);
+    img::byte_plane out(plane.size());
+    const std::uint8_t* const first = plane.data() + (turn.flips_x ? -right * (out_width - 1) : 0) +
+                                      (turn.flips_y ? -down * (out_height - 1) : 0);
+    constexpr std::ptrdiff_t block = 32;
+    const auto blocks = static_cast<int>((out_height + block - 1) / block);
+    parallel_ranges(blocks, width * height, [&](int begin, int end) {
+        for (std::ptrdiff_t top = begin * block; top < std::min(end * block, out_height); top += block)
+            for (std::ptrdiff_t left = 0; left < out_width; left += block)
+                for (std::ptrdiff_t y = top; y < std::min(top + block, out_height); y++)
+                    for (std::ptrdiff_t x = left; x < std::min(left + block, out_width); x++)
+                        out[static_cast<std::size_t>(y * out_width + x)] = first[x * right + y * down];
+    });
+    plane.swap(out);
+}
+
 } // namespace
 
-bool convert_movie_picture(const AVFrame& picture, img::image& out)
+// As the `ffmpeg` program does it, which leaves other angles than right ones to a filter.
+picture_turn turn_of(const std::int32_t* matrix)
+{
+    if (!matrix) return {};
+    double angle = -std::round(av_display_rotation_get(matrix));
+    angle -= 360 * std::floor(angle / 360 + 0.9 / 360);
+    const auto is_about = [&](double wanted) { return std::abs(angle - wanted) < 1; };
+    if (is_about(90)) return {.transposes = true, .flips_x = matrix[3] <= 0, .flips_y = false};
+    if (is_about(180)) return {.flips_x = matrix[0] < 0, .flips_y = matrix[4] < 0};
+    if (is_about(270)) return {.transposes = true, .flips_x = matrix[3] < 0, .flips_y = true};
+    return {.flips_y = is_about(0) && matrix[4] < 0};
+}
+
+static void turn_picture(img::image& picture, const picture_turn& turn)
+{
+    for (int k = 0; k < 3; k++)
+        turn_plane(picture.planes[k], picture.width, picture.height, turn);
+    if (!turn.transposes) return;
+    std::swap(picture.width, picture.height);
+    std::swap(picture.attributes[0], picture.attributes[1]);
+}
+
+static bool convert(const AVFrame& picture, img::image& out)
 {
     if (img::checked_image_size(picture.width, picture.height, 3) == 0) return false;
     img::allocate_image(out, "BGR", 8, picture.width, picture.height);
@@ -145,4 +211,11 @@ bool convert_movie_picture(const AVFrame& picture, img::image& out)
     default:
         return convert_other(picture, out);
     }
+}
+
+bool convert_movie_picture(const AVFrame& picture, const picture_turn& turn, img::image& out)
+{
+    if (!convert(picture, out)) return false;
+    if (turn.transposes || turn.flips_x || turn.flips_y) turn_picture(out, turn);
+    return true;
 }

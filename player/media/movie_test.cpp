@@ -1,3 +1,4 @@
+#include "player/base/exceptions.h"
 #include "player/base/parallel.h"
 #include "player/media/ffmpeg_context.h"
 #include "player/media/ffmpeg_save.h"
@@ -90,6 +91,120 @@ TEST(movies, every_frame_is_the_right_one_in_any_order)
     }
 }
 
+std::string ffmpeg_output(const std::string& options, const std::string& path)
+{
+    const std::string command = "ffmpeg -nostdin -v error -y " + options + " " + path;
+    EXPECT_EQ(std::system(command.c_str()), 0) << command;
+    return path;
+}
+
+std::shared_ptr<ffmpeg_context> open_movie(const std::string& path)
+{
+    int error = 0;
+    return ffmpeg_context::open(path, error);
+}
+
+TEST(movies, headers_that_tell_too_little_are_made_up_for)
+{
+    const scratch_folder scratch;
+    const std::string whole = scratch / "whole.mp4";
+    make_movie(whole, 90, "-c:v libx264 -qp 12 -g 25 -r 24000/1001");
+    const std::string video = scratch / "video.mp4";
+    make_movie(video, 200, "-vf settb=1/60000,setpts=N*1001 -r 60000/1001 -c:v libx264 -qp 12 -bf 2 -g 25");
+    const struct {
+        const char* options;
+        int frames;
+        double rate;
+    } cases[] = {
+        {"-c copy -f matroska - >", 90, 24000.0 / 1001},
+        {"-c copy -f flv -flvflags no_metadata - >", 90, 24000.0 / 1001},
+        {"-c:v mpeg4 -q:v 2 -f avi - >", 90, 24000.0 / 1001},
+        {"-c:v mpeg2video -q:v 2 -bf 2 -f mxf - >", 90, 24000.0 / 1001},
+        {"-c copy -movflags frag_keyframe -f mp4 ", 90, 24000.0 / 1001},
+        {"-c:v mpeg2video -q:v 2 -bf 2 -f mpeg ", 90, 24000.0 / 1001},
+    };
+    for (const auto& c : cases) {
+        const auto movie = open_movie(ffmpeg_output("-i " + whole + " " + c.options, scratch / "movie"));
+        ASSERT_TRUE(movie) << c.options;
+        EXPECT_EQ(movie->frame_count(), c.frames) << c.options;
+        EXPECT_NEAR(movie->frame_rate(), c.rate, 1e-3) << c.options;
+        for (const int frame : {c.frames - 1, 0, 60, 30, 59})
+            EXPECT_NEAR(grey_of(*movie, frame), expected_grey(frame), 3) << c.options << frame;
+    }
+    const auto fast =
+        open_movie(ffmpeg_output("-i " + video + " -c copy -f flv -flvflags no_metadata", scratch / "movie"));
+    ASSERT_TRUE(fast);
+    EXPECT_NEAR(fast->frame_rate(), 60000.0 / 1001, 1e-3);
+    EXPECT_EQ(fast->frame_count(), 200);
+
+    const std::string raw = ffmpeg_output("-i " + whole + " -c copy", scratch / "raw.h264");
+    EXPECT_EQ(open_movie(raw)->frame_count(), 0);
+}
+
+TEST(movies, what_a_copy_lacks_is_missing)
+{
+    const scratch_folder scratch;
+    const std::string picture = " -f lavfi -i color=s=64x48:r=25:d=4 ";
+    const std::string sound = " -f lavfi -i sine=d=8 ";
+    const std::string slides = " -vf settb=1/1000,setpts=N*2000 -vsync passthrough -frames:v 4 ";
+    const struct {
+        std::string options;
+        const char* name;
+        int frames;
+    } whole[] = {{picture + sound + "-c:v libx264", "long.mp4", 100},
+                 {picture + sound + "-c:v libx264 -c:a pcm_s16le", "long.avi", 100},
+                 {picture + sound + "-c:v libx264", "long.mkv", 100},
+                 {picture + slides + "-c:v libx264", "slides.mp4", 0},
+                 {picture + slides + "-c:v libx264", "slides.mkv", 0}};
+    for (const auto& c : whole) {
+        const auto movie = open_movie(ffmpeg_output(c.options, scratch / c.name));
+        ASSERT_TRUE(movie) << c.name;
+        EXPECT_GE(movie->frame_count(), c.frames) << c.name;
+        for (int frame = 0; frame < movie->frame_count(); frame++)
+            EXPECT_GE(grey_of(*movie, frame), 0) << c.name << frame;
+    }
+
+    const std::string source = scratch / "source.mp4";
+    make_movie(source, 240, "-c:v libx264 -qp 12 -g 24 -bf 0 -movflags +faststart");
+    const struct {
+        const char* name;
+        const char* options;
+    } cut[] = {{"cut.mp4", "-c copy -movflags +faststart"},
+               {"cut.mkv", "-c copy"},
+               {"cut.avi", "-c:v mjpeg -q:v 2"},
+               {"cut.mxf", "-c:v mpeg2video -q:v 2 -bf 2"}};
+    for (const auto& c : cut) {
+        ffmpeg_output("-i " + source + " " + c.options, scratch / c.name);
+        const std::string bytes = scratch.read(c.name);
+        const auto movie = open_movie(scratch.write(c.name, bytes.substr(0, bytes.size() / 2)));
+        ASSERT_TRUE(movie) << c.name;
+        EXPECT_EQ(movie->frame_count(), 240) << c.name;
+        EXPECT_THROW(grey_of(*movie, 239), io::eof_error) << c.name;
+        for (const int frame : {50, 3, 40, 39})
+            EXPECT_NEAR(grey_of(*movie, frame), expected_grey(frame), 3) << c.name << frame;
+        EXPECT_THROW(grey_of(*movie, 200), io::eof_error) << c.name;
+    }
+}
+
+TEST(movies, cameras_that_were_turned_show_upright_pictures)
+{
+    const scratch_folder scratch;
+    const std::string flat =
+        ffmpeg_output("-f lavfi -i testsrc=s=64x48:d=0.2 -c:v ffv1 -pix_fmt bgr0", scratch / "flat.mov");
+    for (const char* angle : {"0", "90", "180", "270"}) {
+        const std::string turned =
+            ffmpeg_output("-i " + flat + " -c copy -metadata:s:v rotate=" + angle, scratch / "turned.mov");
+        const std::string upright = ffmpeg_output("-i " + turned + " -c:v ffv1", scratch / "upright.mkv");
+        const auto movie = open_movie(turned), expected = open_movie(upright);
+        ASSERT_TRUE(movie && expected) << angle;
+        EXPECT_EQ(movie->width(), expected->width()) << angle;
+        img::image picture, wanted;
+        ASSERT_TRUE(movie->read_frame(2, picture) && expected->read_frame(2, wanted)) << angle;
+        EXPECT_EQ(picture.height, wanted.height) << angle;
+        EXPECT_EQ(picture.planes, wanted.planes) << angle;
+    }
+}
+
 // Frames stay on screen until the next one comes. Of several in one frame's time the last one counts.
 TEST(movies, uneven_times_become_even_frames)
 {
@@ -131,7 +246,7 @@ TEST(movies, what_was_cut_off_counts_for_nothing)
         const auto movie = ffmpeg_context::open(path, error);
         ASSERT_TRUE(movie);
         EXPECT_EQ(movie->frame_count(), c.frames) << c.name;
-        EXPECT_EQ(movie->uncut_frame_count(), c.uncut) << c.name;
+        EXPECT_TRUE(movie->had_frame_count(c.uncut)) << c.name;
         EXPECT_NEAR(grey_of(*movie, 0), expected_grey(300 - c.frames), 2) << c.name;
         EXPECT_NEAR(grey_of(*movie, c.frames - 1), expected_grey(299), 2) << c.name;
 

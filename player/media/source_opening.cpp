@@ -18,7 +18,6 @@ namespace {
 
 constexpr char shared_memory_prefix[] = "shm:/";
 constexpr auto no_reader = static_cast<std::int32_t>(0xA0000001);
-constexpr auto no_frames = static_cast<std::int32_t>(0xA00F0001);
 
 std::int32_t frames_per_100_seconds(double rate)
 {
@@ -52,7 +51,7 @@ bool open_movie_source(track_info& layer, const std::string& path, std::int32_t 
         return true;
     }
     if (movie)
-        report_open_error_code(path, no_frames);
+        report_open_error_text(path, "file has no frames");
     else if (error)
         report_open_error_code(path, error);
     else

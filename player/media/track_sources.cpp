@@ -24,10 +24,12 @@ static void keep_cuts(track_info& opened, const track_info& stored)
 {
     const auto& movie = opened.ffmpeg_source;
     if (!movie || stored.ffmpeg_source || opened.frames == stored.frames ||
-        stored.frames != movie->uncut_frame_count())
+        !movie->had_frame_count(stored.frames))
         return;
+    const double frames = stored.fpcs2 > 0 ? static_cast<double>(opened.fpcs2) / stored.fpcs2 : 1;
     for (double* point : {&opened.sbegin_f, &opened.send_f})
-        if (*point < 1) *point = std::min(std::round(*point * stored.length()) / opened.length(), 1.0);
+        if (*point < 1)
+            *point = std::min(std::round(*point * stored.length() * frames) / opened.length(), 1.0);
 }
 
 void track_info::open_source()

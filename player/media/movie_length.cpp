@@ -1,0 +1,298 @@
+#include "player/media/movie_length.h"
+
+#include "player/media/ffmpeg_handles.h"
+
+extern "C" {
+#include <libavutil/avstring.h>
+#include <libavutil/intreadwrite.h>
+#include <libavutil/parseutils.h>
+}
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace {
+
+bool is_rate(AVRational rate)
+{
+    return rate.num > 0 && rate.den > 0;
+}
+
+bool is_format(const AVFormatContext& input, std::string_view name)
+{
+    return std::string_view(input.iformat->name).substr(0, name.size()) == name;
+}
+
+// Streams of pictures without a file around them, and without times.
+bool is_raw(const AVFormatContext& input)
+{
+    return av_match_name(input.iformat->name, "mpegvideo,h264,hevc,av1,obu,m4v,mjpeg,mpjpeg,vc1,dirac,dnxhd");
+}
+
+// --- Reading packets without decoding them
+
+void go_to_beginning(AVFormatContext& input, const AVStream& stream, std::int64_t start)
+{
+    if (av_seek_frame(&input, stream.index, start, AVSEEK_FLAG_BACKWARD) < 0)
+        av_seek_frame(&input, -1, 0, AVSEEK_FLAG_BYTE);
+}
+
+// Calls see(packet) for the stream's packets until that returns false, or there are no more.
+template <class See>
+void read_packets(AVFormatContext& input, const AVStream& stream, See see)
+{
+    const ffmpeg_ptr<AVPacket> packet(av_packet_alloc());
+    for (bool wanted = packet != nullptr; wanted && av_read_frame(&input, packet.get()) >= 0;) {
+        if (packet->stream_index == stream.index) wanted = see(*packet);
+        av_packet_unref(packet.get());
+    }
+}
+
+// --- What headers state
+
+std::string header_of(AVIOContext& file)
+{
+    const std::int64_t before = avio_tell(&file);
+    std::string bytes(65536, 0);
+    avio_seek(&file, 0, SEEK_SET);
+    const int count =
+        avio_read(&file, reinterpret_cast<unsigned char*>(bytes.data()), static_cast<int>(bytes.size()));
+    avio_seek(&file, before, SEEK_SET);
+    bytes.resize(static_cast<std::size_t>(std::max(count, 0)));
+    return bytes;
+}
+
+// A number that an FLV file tells of itself; 0 when it doesn't.
+double flv_value(const std::string& header, std::string_view name)
+{
+    const std::size_t at = header.find(name);
+    const std::size_t value = at + name.size() + 1; // after the kind, which is 0 for numbers
+    if (at == std::string::npos || value + 8 > header.size() || header[value - 1] != 0) return 0;
+    return av_int2double(AV_RB64(header.data() + value));
+}
+
+// An average is measured, and a hair off after hours.
+bool rates_agree(const AVStream& stream)
+{
+    const AVRational average = stream.avg_frame_rate;
+    const AVRational highest = stream.r_frame_rate;
+    return is_rate(average) && is_rate(highest) && std::abs(av_q2d(average) / av_q2d(highest) - 1) < 0.001;
+}
+
+// False where the library makes a guess from the first few packets.
+bool states_rate(AVFormatContext& input, const AVStream& stream)
+{
+    const bool is_coarse = av_q2d(stream.time_base) > 0.0005;
+    if (is_coarse && !is_raw(input) && !rates_agree(stream)) return false;
+    constexpr std::string_view default_duration = "\x23\xE3\x83";
+    if (is_format(input, "matroska")) return header_of(*input.pb).find(default_duration) != std::string::npos;
+    return !is_format(input, "flv") || flv_value(header_of(*input.pb), "framerate") > 0;
+}
+
+// --- Rates
+
+AVRational stated_rate(const AVStream& stream)
+{
+    if (rates_agree(stream) || !is_rate(stream.avg_frame_rate))
+        return is_rate(stream.r_frame_rate) ? stream.r_frame_rate : AVRational{25, 1};
+    return stream.avg_frame_rate;
+}
+
+// Half a second can't tell some of them apart. What comes first is more usual.
+constexpr AVRational usual_rates[] = {{24000, 1001}, {24, 1}, {25, 1},       {30000, 1001},  {30, 1},
+                                      {48, 1},       {50, 1}, {60000, 1001}, {60, 1},        {15, 1},
+                                      {12, 1},       {10, 1}, {20, 1},       {120000, 1001}, {120, 1}};
+
+// How far the times of pictures are from even ones, in units: below 1 it can be their rounding.
+double unevenness(const std::vector<std::int64_t>& begins, AVRational unit, AVRational rate)
+{
+    const double distance = 1 / (av_q2d(rate) * av_q2d(unit));
+    double lowest = 0, highest = 0;
+    for (std::size_t i = 0; i < begins.size(); i++) {
+        const double off = static_cast<double>(begins[i] - begins[0]) - static_cast<double>(i) * distance;
+        lowest = std::min(lowest, off);
+        highest = std::max(highest, off);
+    }
+    return highest - lowest;
+}
+
+// Clocks that count milliseconds make 16 and 17 of them out of 59.94 pictures a second, and what follows from
+// the first few is 62.5, or 1000 where pictures come in another order than they show.
+AVRational measured_rate(AVFormatContext& input, const AVStream& stream, const frame_times& times)
+{
+    constexpr double enough = 2.5; // seconds, after which 60 and 59.94 are apart
+    std::vector<std::int64_t> begins;
+    bool is_cut = false;
+    go_to_beginning(input, stream, times.start);
+    read_packets(input, stream, [&](const AVPacket& packet) {
+        if (packet.pts == AV_NOPTS_VALUE) return true;
+        begins.push_back(packet.pts);
+        is_cut = static_cast<double>(packet.pts - times.start) * av_q2d(times.unit) > enough;
+        return !is_cut;
+    });
+    std::ranges::sort(begins);
+    if (is_cut) begins.resize(begins.size() - std::min<std::size_t>(begins.size(), 8)); // others come between
+    const AVRational stated = stated_rate(stream);
+    if (begins.size() < 3) return stated;
+
+    const auto fits = [&](AVRational rate, double rounding) {
+        return is_rate(rate) && unevenness(begins, times.unit, rate) <= rounding;
+    };
+    for (const AVRational rate : {stated, stream.r_frame_rate})
+        if (fits(rate, 1 + 1e-6)) return rate;
+    for (const AVRational rate : usual_rates)
+        if (fits(rate, 2)) return rate;
+    // They are uneven, or unusual. An average from the first few can be far off, too.
+    const double seconds = static_cast<double>(begins.back() - begins.front()) * av_q2d(times.unit);
+    const double average = static_cast<double>(begins.size() - 1) / seconds;
+    return seconds > 0 && av_q2d(stated) > 2 * average ? av_d2q(average, 1000) : stated;
+}
+
+// --- Lengths
+
+frame_counts stated_counts(const AVFormatContext& input, const AVStream& stream, std::int64_t first_begin,
+                           AVRational frame_rate, const AVFrame& first)
+{
+    // Files may only know when the last of their streams ends. Some note it for each.
+    std::int64_t file_end = input.duration;
+    const AVDictionaryEntry* own = av_dict_get(stream.metadata, "DURATION", nullptr, 0);
+    if (!own || av_parse_time(&file_end, own->value, 1) < 0 || file_end <= 0) file_end = input.duration;
+    double end = static_cast<double>(file_end) / AV_TIME_BASE;
+    const double rate = av_q2d(frame_rate);
+    const double uncut =
+        stream.nb_frames > 0 ? static_cast<double>(stream.nb_frames) : std::round(end * rate);
+
+    const double unit = av_q2d(stream.time_base);
+    auto start = static_cast<double>(first_begin);
+    if (stream.duration > 0 && stream.start_time != AV_NOPTS_VALUE) {
+        end = static_cast<double>(stream.start_time + stream.duration) * unit;
+        // Where files only hold the times of decoding, the first picture comes out late.
+        if (first.pts == AV_NOPTS_VALUE) start = static_cast<double>(stream.start_time);
+    } else if (input.duration_estimation_method == AVFMT_DURATION_FROM_PTS) {
+        end += 1 / rate; // it's the time at which the last frame begins
+    }
+    // The library makes it shorter when the file is.
+    if (is_format(input, "avi") && stream.nb_frames > stream.duration) end = start * unit + uncut / rate;
+    // Half a frame at the end is what sound or a coarse clock has left over.
+    const double shown = std::ceil((end - start * unit) * rate - 0.51);
+
+    // A damaged file may tell of billions, each with a mark of its own in the timeline.
+    const auto most = static_cast<double>(std::clamp<std::int64_t>(avio_size(input.pb), 1, 100'000'000));
+    const auto whole = [&](double count) {
+        return count >= 1 ? static_cast<std::int32_t>(std::min(count, most)) : 0;
+    };
+    return {whole(std::min(shown, uncut)), whole(uncut), whole(std::min(shown, uncut))};
+}
+
+// MP4 files of recorders and servers come in fragments, each with an index of its own. What stands before
+// the first one may be told of the beginning alone.
+bool has_fragments(AVIOContext& file)
+{
+    const std::int64_t before = avio_tell(&file);
+    const std::int64_t size = avio_size(&file);
+    bool found = false;
+    std::int64_t at = 0;
+    for (int boxes = 0; boxes < 100 && !found && at + 8 <= size; boxes++) {
+        if (avio_seek(&file, at, SEEK_SET) != at) break;
+        std::int64_t length = avio_rb32(&file);
+        found = avio_rb32(&file) == MKBETAG('m', 'o', 'o', 'f');
+        if (length == 1) length = static_cast<std::int64_t>(avio_rb64(&file));
+        if (length < 8 || length > size - at) break;
+        at += length;
+    }
+    avio_seek(&file, before, SEEK_SET);
+    return found;
+}
+
+enum class reading { none, ending, all };
+
+// What has to be read to know how long the pictures go on.
+reading needed_reading(const AVFormatContext& input, const AVStream& stream, const frame_counts& counts)
+{
+    if (is_raw(input)) return reading::none;
+    if (counts.stated == 0) return reading::all;
+    // Who can't go back to the header leaves the highest number there.
+    if (is_format(input, "avi") && counts.uncut > avio_size(input.pb) / 8) return reading::all;
+    if (is_format(input, "mov")) {
+        const bool is_unknown = stream.duration >= std::numeric_limits<std::uint32_t>::max() - 1;
+        return is_unknown || (stream.nb_frames > 0 && has_fragments(*input.pb)) ? reading::all
+                                                                                : reading::none;
+    }
+    // Some programs write into the header when the last picture begins, and not when it ends.
+    if (is_format(input, "matroska") && !av_dict_get(stream.metadata, "DURATION", nullptr, 0))
+        return reading::ending;
+    // Without it the library takes the time at which the last packet is decoded.
+    if (is_format(input, "flv"))
+        return flv_value(header_of(*input.pb), "duration") > 0 ? reading::none : reading::all;
+    // Here not every picture bears a time.
+    return input.iformat->name == std::string_view("mpeg") ? reading::ending : reading::none;
+}
+
+// When the last picture is over. 0 when that can't be found.
+std::int64_t find_end(AVFormatContext& input, AVStream& stream, const frame_times& times, reading from)
+{
+    const std::int64_t distance = times.time_of(1) - times.start;
+    if (is_format(input, "mov")) {
+        // Without anybody who wants packets only the indexes are read.
+        std::vector<AVDiscard> discarded;
+        for (unsigned i = 0; i < input.nb_streams; i++)
+            discarded.push_back(std::exchange(input.streams[i]->discard, AVDISCARD_ALL));
+        read_packets(input, stream, [](const AVPacket&) { return true; });
+        for (unsigned i = 0; i < input.nb_streams; i++)
+            input.streams[i]->discard = discarded[i];
+        const int count = avformat_index_get_entries_count(&stream);
+        if (count == 0) return 0;
+        return times.start + distance + avformat_index_get_entry(&stream, count - 1)->timestamp -
+               avformat_index_get_entry(&stream, 0)->timestamp;
+    }
+    const std::int64_t second = av_rescale_q(1, {1, 1}, times.unit);
+    if (from == reading::all || input.duration <= 0 ||
+        av_seek_frame(
+            &input, stream.index,
+            std::max(av_rescale_q(input.duration, {1, AV_TIME_BASE}, times.unit) - second, times.start),
+            AVSEEK_FLAG_BACKWARD) < 0)
+        go_to_beginning(input, stream, times.start);
+    std::int64_t end = 0;
+    bool all_bear_times = true;
+    read_packets(input, stream, [&](const AVPacket& packet) {
+        const std::int64_t length = packet.duration > 0 ? packet.duration : distance;
+        if (packet.pts == AV_NOPTS_VALUE) all_bear_times = false;
+        if (packet.pts != AV_NOPTS_VALUE) end = std::max(end, packet.pts + length);
+        // Pictures come out as many frames after they are decoded as have to wait for others.
+        if (!all_bear_times && packet.dts != AV_NOPTS_VALUE)
+            end = std::max(end, packet.dts + length * (1 + stream.codecpar->video_delay));
+        return true;
+    });
+    return end;
+}
+
+} // namespace
+
+bool measure_movie(AVFormatContext& input, AVStream& stream, const AVFrame& first, frame_times& times,
+                   frame_counts& counts)
+{
+    const AVRational stated = stated_rate(stream);
+    const bool measures_rate = !states_rate(input, stream);
+    times.rate = measures_rate ? measured_rate(input, stream, times) : stated;
+
+    counts = stated_counts(input, stream, times.start, times.rate, first);
+    if (measures_rate) {
+        const frame_counts before = stated_counts(input, stream, times.start, stated, first);
+        counts.uncut = before.uncut;
+        counts.stated = before.stated;
+    }
+    if (is_raw(input)) counts.shown = 0;
+    const reading needed = needed_reading(input, stream, counts);
+    if (needed != reading::none) {
+        const std::int64_t end = find_end(input, stream, times, needed);
+        const std::int64_t found = std::clamp<std::int64_t>(times.number_at(end), 0, 100'000'000);
+        counts.shown = needed == reading::all ? static_cast<std::int32_t>(found)
+                                              : std::max(counts.shown, static_cast<std::int32_t>(found));
+    }
+    return measures_rate || needed != reading::none;
+}
