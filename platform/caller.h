@@ -23,7 +23,8 @@ std::optional<caller> find_caller();
 void serve_caller();
 const std::optional<caller>& served_caller();
 
-// For what was made private and is the caller's all the same. Does nothing in folders that aren't theirs.
+// For what others have made for us. Does nothing in folders that aren't theirs, and leaves what not everybody
+// may read.
 void give_to_caller(std::string_view path);
 
 } // namespace platform

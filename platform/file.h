@@ -16,7 +16,8 @@ enum class open_mode {
     append,         // created if missing, written at the end
     read_write,     // created if missing, kept as it is
     update,         // the same for an existing file
-    renew           // the same, emptied or created
+    renew,          // the same, emptied or created
+    access          // an existing file or folder, to change who may use it
 };
 
 enum class access_hint { none, sequential, random };
@@ -35,6 +36,8 @@ class file
     file& operator=(const file&) = delete;
 
     int open(std::string_view path, open_mode mode, access_hint hint = access_hint::none);
+    // For what others may have put there: EINVAL for a pipe, which would keep us waiting, EACCES for secrets.
+    int open_ordinary(std::string_view path, open_mode mode, access_hint hint = access_hint::none);
     bool is_open() const { return handle_ >= 0; }
     // Reports what the system held back until now; a file that couldn't be closed isn't written.
     int close();
@@ -42,6 +45,7 @@ class file
     // `done` is short only at the end of the file or after an error.
     int read(void* buffer, std::int64_t count, std::int64_t& done);
     int read_at(std::int64_t offset, void* buffer, std::int64_t count, std::int64_t& done) const;
+    int read_whole(std::string& text) const; // from its beginning to its end
     // For large pieces that are read once: straight from the disk into the buffer, which spares a copy and
     // leaves other files in the system's cache. False when the cache has the piece already, and when the
     // disk, the file's size or an address that isn't aligned forbids it: read_at is right then. No other
@@ -63,6 +67,8 @@ class file
     int descriptor() const { return handle_; }
 
   private:
+    int open_kind(std::string_view path, open_mode mode, access_hint hint, bool is_ordinary);
+
     int handle_ = -1;
 };
 
@@ -92,7 +98,7 @@ struct volume_info {
 std::optional<volume_info> examine_volume(std::string_view path);
 
 int remove_file(std::string_view path);
-int make_executable(std::string_view path);                  // for everybody who may read it
+int make_executable(const file& opened);                     // for everybody who may read it
 int rename_file(std::string_view from, std::string_view to); // replaces `to`
 // The same, also from one disk to another.
 int move_file(std::string_view from, std::string_view to);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/file.h"
+
 #include <cstdint>
 #include <optional>
 #include <string_view>
@@ -13,8 +15,9 @@ struct file_access {
     std::uint32_t group = 0;
 };
 std::optional<file_access> examine_access(std::string_view path);
-int set_access(std::string_view path, const file_access& access); // the owner as far as we may
-int set_mode(std::string_view path, std::uint32_t mode);          // the owner stays
+std::optional<file_access> examine_access(const file& opened);
+int set_access(const file& opened, const file_access& access); // the owner as far as we may
+int set_mode(const file& opened, std::uint32_t mode);          // the owner stays
 // True for a program that may run as our user: nobody else can change the file or a folder that it lies in.
 bool is_safe_from_others(std::string_view path);
 

@@ -8,6 +8,7 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -44,6 +45,8 @@ TEST(File, OpensAsAskedFor)
 
     const std::string path = scratch.write("a", "12345");
     EXPECT_EQ(opened.open(path, open_mode::create), EEXIST);
+    ASSERT_EQ(mkfifo((scratch / "pipe").c_str(), 0600), 0);
+    EXPECT_EQ(opened.open_ordinary(scratch / "pipe", open_mode::read), EINVAL) << "without waiting";
     ASSERT_EQ(opened.open(path, open_mode::append), 0);
     EXPECT_EQ(opened.write("6", 1), 0);
     ASSERT_EQ(opened.open(path, open_mode::read_write), 0);
@@ -232,6 +235,41 @@ TEST(ReplaceFile, FollowsNoStrangerInASharedFolder)
     EXPECT_EQ(scratch.read("victim"), "old");
 }
 
+TEST(File, RootReadsBehindAStrangersLinkWhatEverybodyMayRead)
+{
+    scratch_folder scratch;
+    fs::permissions(scratch.path(), fs::perms(0755));
+    fs::create_directories(scratch / "closed");
+    fs::permissions(scratch / "closed", fs::perms(0700));
+    for (const char* name : {"public", "secret", "closed/file"})
+        fs::permissions(scratch.write(name, "text"), fs::perms(name == std::string("secret") ? 0600 : 0644));
+    const struct {
+        const char *name, *target;
+        int expected;
+    } cases[] = {{"a", "public", 0}, {"b", "secret", EACCES}, {"c", "closed/file", EACCES}};
+    for (const auto& [name, target, expected] : cases) {
+        const std::string link = scratch / name;
+        fs::create_symlink(scratch / target, link);
+        if (lchown(link.c_str(), 65534, 65534) != 0) GTEST_SKIP() << "only root may do that";
+        file opened;
+        EXPECT_EQ(opened.open_ordinary(link, open_mode::read), expected) << target;
+        EXPECT_EQ(opened.open(link, open_mode::access), EACCES) << target;
+    }
+}
+
+// What is read may be another file by the time it is written.
+TEST(ReplaceFile, GivesTheNewFileTheOwnerOfItsContents)
+{
+    scratch_folder scratch;
+    const std::string path = scratch.write("theirs", "1"), roots = scratch.write("roots", "2");
+    if (chown(path.c_str(), 65534, 65534) != 0) GTEST_SKIP() << "only root may do that";
+    file old;
+    ASSERT_EQ(old.open_ordinary(path, open_mode::read), 0);
+    fs::rename(roots, path);
+    EXPECT_EQ(replace_file(path, "1+", &old), 0);
+    EXPECT_EQ(examine_access(path)->owner, 65534u);
+}
+
 // In a folder that users share without the care of /tmp.
 TEST(ReplaceFile, RootFollowsNoStranger)
 {
@@ -409,8 +447,14 @@ TEST(ReplaceFile, LeavesNothingWhenASignalEndsManyThreads)
 TEST(ReplaceFile, ReportsWhatCannotBeReplaced)
 {
     scratch_folder scratch;
-    EXPECT_EQ(replace_file("/dev/full", "text"), ENOSPC);
-    EXPECT_EQ(replace_file("/dev/null", "text"), 0);
+    const auto write = [](const char* path) {
+        file_replacement written;
+        const int error = written.open(path);
+        return error ? error : written.write("text", 4) ? ENOSPC : written.commit();
+    };
+    EXPECT_EQ(write("/dev/full"), ENOSPC);
+    EXPECT_EQ(write("/dev/null"), 0);
+    EXPECT_EQ(replace_file("/dev/null", "text"), EINVAL);
     EXPECT_TRUE(fs::is_character_file("/dev/null")) << "a device is written, not replaced";
     EXPECT_EQ(replace_file(scratch.path(), "text"), EISDIR);
     EXPECT_EQ(replace_file(scratch / "missing/file", "text"), ENOENT);

@@ -16,7 +16,7 @@ TEST(OpenDocument, NeverRunsAsRoot)
     scratch_folder scratch;
     const std::string opener = scratch.write(
         "xdg-open", "#!/bin/sh\n(id -u; echo \"$HOME\"; echo \"$1\") > " + (scratch / "opened") + "\n");
-    platform::make_executable(opener);
+    std::filesystem::permissions(opener, std::filesystem::perms(0755));
     std::filesystem::permissions(scratch.write("opened"), std::filesystem::perms::all);
     const std::string path = platform::get_environment("PATH").value_or("");
     platform::override_environment("PATH", scratch.path() + ":" + path);

@@ -13,6 +13,10 @@ namespace platform {
 // by others. What else is there is EPERM. All other users may open any file.
 int open_own_file(file& opened, std::string_view path, open_mode mode);
 
+// On the way to the file or in its place, the link that keeps root from changing it; empty when there is
+// none.
+std::string link_in_way(std::string_view path);
+
 std::string owner_name(std::string_view path); // of a link, who has made it; empty when nothing is there
 
 } // namespace platform

@@ -3,6 +3,7 @@
 #include "platform/file.h"
 #include "platform/unfinished_file.h"
 
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -10,6 +11,7 @@ namespace platform {
 
 enum class replace_as {
     written,   // a device or a pipe gets the bytes directly; a write-protected file is refused
+    changed,   // only a file is replaced; a write-protected one is refused
     installed, // only a file is replaced, protected or not
     secret     // the same, and nobody but our user may read the new file, whatever the old one's mode is
 };
@@ -25,16 +27,25 @@ constexpr replace_as installed_as(bool is_secret)
 class file_replacement
 {
   public:
-    file_replacement() = default;
+    file_replacement();
     ~file_replacement();
     file_replacement(const file_replacement&) = delete;
     file_replacement& operator=(const file_replacement&) = delete;
 
-    int open(std::string_view path, replace_as kind = replace_as::written);
+    // An `old` file is the one whose contents go on in the new one. Its owner and rights do, too, whatever is
+    // at the path by now. It stays open until commit().
+    int open(std::string_view path, replace_as kind = replace_as::written,
+             const platform::file* old = nullptr);
     // What to write to when a library wants a name of its own: close nothing, just write the file there.
-    // set_access() on it says who else may read a secret file.
     const std::string& temporary_path() const { return temporary_; }
+    // set_access() on it says who else may read a secret file.
     platform::file& file() { return file_; }
+    // Gives it the old file's owner and rights, or those of a new one. commit() does so, too; what is set on
+    // file() after this call stays.
+    void settle_access();
+    // Where others could pass the new file off as root's, it belongs to whom its contents come from.
+    void keep_owner(const platform::file& source);
+    void give_to_caller(); // for a secret file that is theirs all the same, see caller.h
     int write(const void* buffer, std::int64_t count);
     // Only what was flushed before the old file goes is safe from a power failure. Thousands of files are
     // better flushed together, by sync_volume() or a file_series.
@@ -42,18 +53,21 @@ class file_replacement
     void abandon();
 
   private:
-    std::string target_;
+    int begin(const std::string& native, replace_as kind, const platform::file* old);
+    int open_temporary(open_mode mode);
+
+    struct target; // its folder, open, and its name
+    std::unique_ptr<target> target_;
     std::string temporary_;
     platform::file file_;
     platform::file lock_; // says until the end that the new file isn't somebody's remains
     unfinished_file unfinished_;
     int error_ = 0;
     bool direct_ = false;
-    bool secret_ = false;
 };
 
-// The same for contents that are in memory already.
-int replace_file(std::string_view path, std::string_view contents);
+// The same for contents that are in memory already. Only a file is replaced.
+int replace_file(std::string_view path, std::string_view contents, const file* old = nullptr);
 
 // What a killed program leaves beside a file goes when the file is replaced the next time. This is for files
 // that won't be: it looks through the whole folder.

@@ -18,8 +18,8 @@ class unfinished_file
     // Lives from before a file is made until it has begun here, as nobody would remove it in between.
     class creation;
 
-    void begin(const std::string& native_path);
-    void finish(); // it's complete, or gone
+    void begin(int folder, const std::string& name); // the folder's descriptor stays open
+    void finish();                                   // it's complete, or gone
 
   private:
     int place_ = -1;

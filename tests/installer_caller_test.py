@@ -98,6 +98,24 @@ class Caller(ProductTest):
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(sorted(os.listdir(shared)), ["way"])
 
+    def test_links_to_settings(self):
+        """Root reads behind them what everybody may read, and changes the user's file. It leaves the others."""
+        add = "<Add FileName='[$HOME]/{}.ini' Section='S' Key='K'>1</Add>".format
+        for name, mode, expected in ("managed", 0o644, "[S]\nA=1\nK=1\n"), ("secret", 0o600, "[S]\nA=1\n"):
+            with self.subTest(name):
+                settings, link = self.target / name, self.home / f"{name}.ini"
+                settings.write_text("[S]\nA=1\n")
+                settings.chmod(mode)
+                link.symlink_to(settings)
+                os.lchown(link, ann, ann)
+                packed = self.pack("", {}, changes=f"<IniFiles>{add(name)}</IniFiles>")
+                self.place = self.target / f"p-{name}"
+                done = self.install(packed, SUDO_UID=str(ann))
+                is_open = mode == 0o644
+                self.assertEqual((done.returncode == 0, link.is_symlink()), (is_open, not is_open), done.stdout)
+                self.assertEqual(f"({link} is a link that ann has made)" in done.stderr, not is_open, done.stderr)
+                self.assertEqual((link.read_text(), settings.read_text()), (expected, "[S]\nA=1\n"))
+
 
 if __name__ == "__main__":
     main()

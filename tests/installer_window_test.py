@@ -62,15 +62,14 @@ class InstallerWindow(InstallerWindowTest):
 
     def test_the_user_closes_the_splash(self):
         """The first page comes behind the question."""
-        store = self.folder / "registry" / "machine.registry"
-        store.parent.mkdir()
-        os.mkfifo(store)  # who reads it waits
+        lock = self.folder / "registry" / "zantor-installer.lock"
+        lock.parent.mkdir()
+        held = os.open(lock, os.O_RDWR | os.O_CREAT)
+        fcntl.flock(held, fcntl.LOCK_EX)  # who looks for other products waits
         self.installer = self.start_installer(installer=programs.parent / "sample_products" / "a")
         self.installer.window().close()
         question = self.installer.window("Cancel confirmation")
-        writer = os.open(store, os.O_RDWR)
-        store.unlink()
-        os.close(writer)
+        os.close(held)
         self.installer.window("Sample Product A")
         question.key("alt+y")
         self.assertEqual(self.installer.wait(), 1)

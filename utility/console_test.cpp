@@ -88,7 +88,7 @@ TEST(FileConsole, AppendsOrStartsAnewAndKeepsItsFirstError)
     EXPECT_TRUE(console.isOpen());
     EXPECT_EQ(scratch.read("log"), "");
 
-    ASSERT_FALSE(console.open("/dev/full", 0)); // a disk without room
+    ASSERT_FALSE(console.open("/dev/full", PFileStream::anyKind)); // a disk without room
     console.printLine("lost");
     EXPECT_EQ(console.getError().getCode(), 112);
     EXPECT_EQ(console.close().getCode(), 112);

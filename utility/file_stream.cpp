@@ -40,7 +40,9 @@ ErrorCode PFileStream::OpenAs(const char* location, platform::open_mode mode, st
     writesThrough_ = flags & writeThrough;
     if (flags & own) return TUtils::systemFailure(location, platform::open_own_file(file_, name_, mode));
     const auto hint = flags & sequential ? platform::access_hint::sequential : platform::access_hint::none;
-    return TUtils::systemFailure(location, file_.open(name_, mode, hint));
+    const int error =
+        flags & anyKind ? file_.open(name_, mode, hint) : file_.open_ordinary(name_, mode, hint);
+    return TUtils::systemFailure(location, error);
 }
 
 ErrorCode PFileStream::Open()

@@ -18,7 +18,8 @@ class PFileStream : public PStream
         sequential = 0x04,
         writeThrough = 0x08,
         createNew = 0x10, // fails for an old file, whatever else is said
-        own = 0x20        // refuses what others than root can have written, see platform/own_file.h
+        own = 0x20,       // refuses what others than root can have written, see platform/own_file.h
+        anyKind = 0x40    // also what is no file, such as a pipe
     };
 
     ~PFileStream() override = default;
@@ -32,6 +33,7 @@ class PFileStream : public PStream
     TUtils::ErrorCode Create(const char* name, std::uint32_t flags = 0);
     TUtils::ErrorCode Close() override;
     int GetOpenCount() const override { return file_.is_open() ? 1 : 0; }
+    const platform::file& file() const { return file_; }
     static std::int64_t GetFileSizeByName(const char* name); // -1 when it is missing
 
     TUtils::ErrorCode Flush() override; // down to the disk

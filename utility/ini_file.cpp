@@ -41,22 +41,12 @@ meaning meaning_of(const line& one)
     return {};
 }
 
-int read_text(const char* path, std::string& text)
-{
-    platform::file file;
-    std::int64_t size = 0;
-    if (const int error = file.open(path, platform::open_mode::read)) return error;
-    if (const int error = file.size(size)) return error;
-    text.resize(static_cast<std::size_t>(size));
-    const int error = file.read(text.data(), size, size);
-    text.resize(static_cast<std::size_t>(size));
-    return error;
-}
-
-int read_lines(const char* path, std::vector<line>& lines)
+// The open file goes on in the one that write_lines() makes.
+int read_lines(const char* path, std::vector<line>& lines, platform::file& file)
 {
     std::string text;
-    const int error = read_text(path, text);
+    int error = file.open_ordinary(path, platform::open_mode::read);
+    if (error == 0) error = file.read_whole(text);
     for (std::size_t at = 0; at < text.size();) {
         const std::size_t feed = text.find('\n', at);
         const std::size_t next = feed == text.npos ? text.size() : feed + 1;
@@ -68,12 +58,12 @@ int read_lines(const char* path, std::vector<line>& lines)
     return error;
 }
 
-bool write_lines(const char* path, const std::vector<line>& lines)
+bool write_lines(const char* path, const std::vector<line>& lines, const platform::file& old)
 {
     std::string text;
     for (const line& one : lines)
         text += one.text + one.end;
-    return platform::replace_file(path, text) == 0;
+    return platform::replace_file(path, text, old.is_open() ? &old : nullptr) == 0;
 }
 
 // A last line without an end passes that on to the line that becomes the last, so that taking a line out
@@ -235,7 +225,8 @@ int readIniValue(const char* path, const char* section, const char* key, const c
     if (!out || outSize < 1) return 0;
     *out = '\0';
     std::vector<line> lines;
-    if (!path || (key && !section) || outSize < 2 || read_lines(path, lines) != 0) return 0;
+    platform::file file;
+    if (!path || (key && !section) || outSize < 2 || read_lines(path, lines, file) != 0) return 0;
 
     text_list found(out, outSize);
     const std::string spelled = spelling_of(lines, section ? section : "");
@@ -267,20 +258,22 @@ bool writeIniValue(const char* path, const char* section, const char* key, const
         return false;
     if (key && value && !can_be_found(section, key)) return false;
     std::vector<line> lines;
-    const int error = read_lines(path, lines);
+    platform::file file;
+    const int error = read_lines(path, lines, file);
     if ((error != 0 && error != ENOENT) || is_wide(lines)) return false;
     const std::string spelled = spelling_of(lines, section);
     if (key)
         change_key(lines, spelled, key, value, beforeKey);
     else
         remove_section(lines, spelled);
-    return write_lines(path, lines);
+    return write_lines(path, lines, file);
 }
 
 bool removeEmptyIniSection(const char* path, const char* section, bool withFile)
 {
     std::vector<line> lines;
-    if (read_lines(path, lines) != 0 || is_wide(lines)) return false;
+    platform::file file;
+    if (read_lines(path, lines, file) != 0 || is_wide(lines)) return false;
     const std::string spelled = spelling_of(lines, section);
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const meaning found = meaning_of(lines[i]);
@@ -289,7 +282,7 @@ bool removeEmptyIniSection(const char* path, const char* section, bool withFile)
         const bool is_bare = without_blanks(lines[i].text).size() == found.name.size() + 2;
         if (found.is != kind::section || found.name != spelled || !is_empty || !is_bare) continue;
         remove_line(lines, i);
-        return withFile && lines.empty() ? platform::remove_file(path) == 0 : write_lines(path, lines);
+        return withFile && lines.empty() ? platform::remove_file(path) == 0 : write_lines(path, lines, file);
     }
     return true;
 }

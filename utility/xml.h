@@ -65,9 +65,8 @@ class PXML
     TUtils::ErrorCode ParseStreamStrict(PStream& stream, int flags);
     TUtils::ErrorCode ParseAndInsertStreamStrict(PStream& stream, int parent, int flags);
 
-    // 0, or -1 when the file can't be made, or 1 when it couldn't be written and the old file is still there.
-    // The text of an element with children isn't written.
-    int WriteFile(const char* path) const;
+    // The document for a file. The text of an element with children isn't part of it.
+    std::string written() const;
 
   private:
     class Parser;

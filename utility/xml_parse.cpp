@@ -229,7 +229,8 @@ ErrorCode PXML::ParseFileStrict(const char* path, int flags)
     constexpr const char* location = "PXML::ParseFileStrict";
     if (!path || !*path) return ErrorCode::make(location, -1, "Empty file name");
     PFileStream file;
-    if (auto error = file.OpenFile(path, PFileStream::readAccess, PFileStream::openExisting))
+    // Answers may come through a pipe: -configFile=<(...).
+    if (auto error = file.OpenFile(path, PFileStream::readAccess, PFileStream::anyKind))
         return ErrorCode::wrap(std::move(error), location, -1, "Could not open file %s for parsing.", path);
     if (auto error = ParseStreamStrict(file, flags)) {
         const int code = error.getCode();

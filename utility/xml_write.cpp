@@ -1,4 +1,3 @@
-#include "platform/replace_file.h"
 #include "utility/xml.h"
 #include "utility/xml_entities.h"
 
@@ -23,11 +22,8 @@ void append_escaped(std::string& output, std::string_view text)
 
 } // namespace
 
-int PXML::WriteFile(const char* path) const
+std::string PXML::written() const
 {
-    platform::file_replacement file;
-    if (file.open(path ? path : "") != 0) return -1;
-
     std::string output;
     std::size_t depth = 0;
     const auto end_tag = [&](const Node& node) {
@@ -58,11 +54,6 @@ int PXML::WriteFile(const char* path) const
             end_tag(node(i));
         }
         if (i >= 0) i = node(i).nextSibling;
-
-        if (output.size() < 1 << 16) continue;
-        if (file.write(output.data(), static_cast<std::int64_t>(output.size())) != 0) return 1;
-        output.clear();
     }
-    if (file.write(output.data(), static_cast<std::int64_t>(output.size())) != 0) return 1;
-    return file.commit() == 0 ? 0 : 1;
+    return output;
 }

@@ -7,8 +7,7 @@
 #include "installer/product/open_product.h"
 #include "installer/system/errors.h"
 #include "installer/system/material_library_folder.h"
-#include "platform/caller.h"
-#include "platform/file.h"
+#include "platform/replace_file.h"
 #include "utility/files.h"
 #include "utility/path.h"
 
@@ -19,10 +18,11 @@ namespace {
 // Other programs have files called config.xml, too.
 bool mayReplace(const char* path)
 {
-    const auto old = platform::examine(path);
     PXML tree;
-    return !old || (old->regular && old->size < (16 << 20) && !tree.ParseFileStrict(path, 127) &&
-                    tree.count() > 0 && std::string_view(tree.name(0)) == "DefValues");
+    PFileStream old;
+    return !platform::examine(path) || (!old.OpenFile(path, PFileStream::readAccess, 0) &&
+                                        old.GetSize() < (16 << 20) && !tree.ParseStreamStrict(old, 127) &&
+                                        tree.count() > 0 && std::string_view(tree.name(0)) == "DefValues");
 }
 
 } // namespace
@@ -79,15 +79,12 @@ int Installer::writeConfigFile(const char* path)
                 add(name, slot.value.value.view());
         }
     }
-    // Some answers are secrets, and in a folder of others a link of this name could lead anywhere.
-    const TUtils::CharString written = TUtils::randomName(path, ".tmp");
-    if (written.isNull()) return -1;
-    if (tree.WriteFile(written.c_str()) == 0 && platform::rename_file(written.view(), path) == 0) {
-        platform::give_to_caller(path); // who has given them
-        return 0;
-    }
-    platform::remove_file(written.view());
-    return 1;
+    platform::file_replacement file;
+    if (file.open(path, platform::replace_as::secret) != 0) return -1; // some answers are
+    file.give_to_caller();                                             // who has given them
+    const std::string text = tree.written();
+    const int error = file.write(text.data(), static_cast<std::int64_t>(text.size()));
+    return error == 0 && file.commit() == 0 ? 0 : 1;
 }
 
 int Installer::createConfigFile(InstallerUI* ui)

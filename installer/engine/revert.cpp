@@ -98,7 +98,10 @@ bool EarlierProducts::backupPreviousInstallation(Product& other, InstallerUI& ui
     const auto save = [&](const std::string& path, Fate fate) {
         if (fate == Fate::deleted && !BackupFile::isBackupFile(path.c_str()))
             return backup.addFile(path.c_str(), nullptr);
-        SavedProduct::Copy copy = {path, saved.newFile(), platform::examine_access(path)};
+        PFileStream file;
+        if (auto error = file.OpenFile(path.c_str(), PFileStream::readAccess, PFileStream::sequential))
+            return error;
+        SavedProduct::Copy copy = {path, saved.newFile(), platform::examine_access(file.file())};
         if (copy.copy.empty()) {
             PConsole::print(other.settings.log,
                             "ERROR: Obtaining temp filename for copying a backup file! (%s)", path.c_str());
@@ -106,7 +109,7 @@ bool EarlierProducts::backupPreviousInstallation(Product& other, InstallerUI& ui
                                            "There is no temporary file");
         }
         saved.copies.push_back(copy);
-        return copyWhole(path, copy.copy);
+        return copyWhole(file, copy.copy);
     };
     ui.startProgressLine();
     bool done = true;
@@ -173,7 +176,9 @@ bool EarlierProducts::unpackBackup(InstallerUI* ui, const SavedProduct& saved)
     for (const SavedProduct::Folder& folder : saved.folders) {
         if (platform::examine(folder.path)) continue;
         done = platform::make_directories(folder.path) == 0 && done;
-        if (folder.access) platform::set_access(folder.path, *folder.access);
+        platform::file made;
+        if (folder.access && made.open(folder.path, platform::open_mode::access) == 0)
+            platform::set_access(made, *folder.access);
     }
     BackupFile backup;
     const bool isRestored =

@@ -100,7 +100,9 @@ ErrorCode startUninstaller(RunContext& run)
         return ErrorCode::make(here, -3, "Unable to obtain module file name!");
     const std::string logCopy = copyOrItself(log, ".log", PFileStream::own),
                       programCopy = copyOrItself(program, ".dll");
-    if (programCopy != program) platform::make_executable(programCopy);
+    platform::file copy;
+    if (programCopy != program && copy.open(programCopy, platform::open_mode::access) == 0)
+        platform::make_executable(copy);
     const auto words = wordsForCopy(run.arguments, programCopy.c_str(), logCopy.c_str());
     PConsole::print(&run.log, "Calling uninstaller process. Command line: %s", commandLine(words).c_str());
     run.log.close().release();

@@ -2,7 +2,7 @@
 
 #include "installer/payload/installer_files.h"
 #include "installer/system/errors.h"
-#include "platform/caller.h"
+#include "installer/system/file_copy.h"
 #include "platform/file_access.h"
 #include "platform/replace_file.h"
 #include "utility/files.h"
@@ -37,9 +37,11 @@ std::string extractAlias(Product& product, const char* alias, const char* folder
     platform::file_replacement file;
     int error = file.open(path, platform::installed_as((mode & 077) == 0));
     if (error == 0) error = file.write(text.data(), static_cast<std::int64_t>(text.size()));
+    file.settle_access();
+    file.give_to_caller();
+    if (error == 0) error = platform::set_mode(file.file(), mode & 07777);
     if (error == 0) error = file.commit(true);
-    platform::give_to_caller(path);
-    if (error == 0) error = platform::set_mode(path, mode & 07777);
-    if (error != 0) throw InstallerError("ERROR: Could not create file (%s)!", path.c_str());
+    if (error != 0)
+        throw InstallerError("ERROR: Could not create file (%s)!%s", path.c_str(), linkInWay(path).c_str());
     return path;
 }

@@ -34,7 +34,10 @@ bool holds(const char* path, std::string_view content)
 void afterFileWritten(Product& product, const char* path, const FileRecord& file)
 {
     if (!file.executable) return;
-    if (const int error = platform::make_executable(path))
+    platform::file installed;
+    int error = installed.open(path, platform::open_mode::access);
+    if (error == 0) error = platform::make_executable(installed);
+    if (error != 0)
         PConsole::print(product.settings.log, "WARNING: Could not make %s executable: %s", path,
                         platform::error_text(error).c_str());
 }
@@ -233,7 +236,7 @@ void InstallationRun::unpack(File& file) const
     file.replacement = std::make_unique<platform::file_replacement>();
     // Root acts on the description when the product goes. So it is root's, in a caller's home, too.
     int error = file.replacement->open(file.path, platform::installed_as(isDescription));
-    if (error == 0 && isDescription) error = platform::set_mode(file.replacement->temporary_path(), 0644);
+    if (error == 0 && isDescription) error = platform::set_mode(file.replacement->file(), 0644);
     if (error == 0) error = file.replacement->write(text.data(), static_cast<std::int64_t>(text.size()));
     file.error = TUtils::crtFailure(here, error);
 }
@@ -246,7 +249,7 @@ void InstallationRun::finish(File& file)
     std::string text = (file.existed ? "Overwrite " : "Create ") + file.path;
     if (file.error) {
         file.replacement.reset();
-        text = "FAILED to " + text + " (" + file.error.newest()->message + ")";
+        text = "FAILED to " + text + " (" + file.error.newest()->message + ")" + linkInWay(file.path);
         fail(text);
     }
     report(text, file.index);

@@ -312,8 +312,11 @@ ErrorCode InstallationRun::publishRecords()
     if (const int error = log.write(text.data(), static_cast<std::int64_t>(text.size())))
         return TUtils::crtFailure(here, error, path);
     if (!finalBackupPath_.empty()) {
+        PFileStream written;
         if (auto error = openBeside(backup, finalBackupPath_)) return error;
-        if (auto error = copyInto(backup, backupPath_, PFileStream::own)) return error;
+        if (auto error = written.OpenFile(backupPath_.c_str(), PFileStream::readAccess, PFileStream::own))
+            return error;
+        if (auto error = copyInto(backup, written)) return error;
         if (const int error = backup.commit(true)) return TUtils::crtFailure(here, error, finalBackupPath_);
     }
     return TUtils::crtFailure(here, log.commit(true), path);

@@ -256,9 +256,10 @@ int RunFilesAction::copyFile()
     }
     const std::string destination = pathOf("Dest");
     const bool done = ::copyFile(target_.c_str(), destination.c_str());
-    failure_ = done ? "" : failure_ + " to " + destination;
-    PConsole::print(log_, "%sAdditional copy %s: \"%s\"", done ? "" : "ERROR: ", done ? "" : "FAILED ",
-                    destination.c_str());
+    const std::string link = done ? "" : linkInWay(target_) + linkInWay(destination);
+    failure_ = done ? "" : failure_ + " to " + destination + link;
+    PConsole::print(log_, "%sAdditional copy %s: \"%s\"%s", done ? "" : "ERROR: ", done ? "" : "FAILED ",
+                    destination.c_str(), link.c_str());
     return done ? 0 : 1;
 }
 

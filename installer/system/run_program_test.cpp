@@ -11,7 +11,7 @@ TEST(RunProgram, TellsHowItEnded)
 {
     scratch_folder scratch;
     const std::string program = scratch.write("two words", "#!/bin/sh\necho \"$1|$2\"\nexit $3\n");
-    platform::make_executable(program);
+    std::filesystem::permissions(program, std::filesystem::perms(0755));
     const RunSettings settings;
     SystemOperations system(settings);
     const std::string quoted = '"' + program + '"';

@@ -2,7 +2,6 @@
 
 #include "platform/environment.h"
 #include "platform/linux/give_to_caller.h"
-#include "platform/path.h"
 
 #include <fcntl.h>
 #include <pwd.h>
@@ -46,27 +45,34 @@ const std::optional<caller>& served_caller()
     return served;
 }
 
-void give_to_caller(int descriptor, const std::string& native)
+void give_to_caller(const file& made, const place& at)
 {
     struct stat status, folder;
-    const std::string parent = native.substr(0, native.rfind('/') + 1) + '.';
-    // What has a second name may be a file of root's own, which the caller has linked here.
-    const bool is_ours = served && fstat(descriptor, &status) == 0 && status.st_uid == 0 &&
-                         (S_ISDIR(status.st_mode) || status.st_nlink == 1);
-    if (!is_ours || stat(parent.c_str(), &folder) != 0 || folder.st_uid != served->id) return;
+    const bool is_ours = served && fstat(made.descriptor(), &status) == 0 && status.st_uid == 0;
+    if (!is_ours || fstat(at.folder(), &folder) != 0 || folder.st_uid != served->id) return;
     // Where a folder hands its group on, that stays.
     const gid_t group = folder.st_mode & S_ISGID ? status.st_gid : served->group;
-    if (fchown(descriptor, served->id, group) != 0) errno = 0; // not every disk has owners
+    if (fchown(made.descriptor(), served->id, group) != 0) errno = 0; // not every disk has owners
+}
+
+void give_to_caller(const place& at)
+{
+    file found;
+    struct stat status;
+    if (!served || at.open_entry(found, O_RDONLY | O_NONBLOCK) != 0 ||
+        fstat(found.descriptor(), &status) != 0)
+        return;
+    // It may be a file of root's own that the caller has linked or moved here: no harm as long as it holds
+    // nothing secret.
+    const bool is_empty = S_ISREG(status.st_mode) && status.st_size == 0;
+    const bool is_known = is_empty || (status.st_mode & S_IROTH);
+    if (is_known && (S_ISDIR(status.st_mode) || status.st_nlink == 1)) give_to_caller(found, at);
 }
 
 void give_to_caller(std::string_view path)
 {
-    if (!served) return;
-    const std::string native = native_path(path);
-    const int descriptor = open(native.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
-    if (descriptor < 0) return;
-    give_to_caller(descriptor, native);
-    close(descriptor);
+    place at;
+    if (served && at.find(path) == 0) give_to_caller(at);
 }
 
 } // namespace platform

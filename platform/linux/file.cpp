@@ -1,7 +1,7 @@
 #include "platform/file.h"
 
-#include "platform/caller.h"
-#include "platform/linux/links.h"
+#include "platform/linux/give_to_caller.h"
+#include "platform/linux/place.h"
 #include "platform/path.h"
 
 #include <fcntl.h>
@@ -15,7 +15,6 @@
 
 #include <cerrno>
 #include <cstdio>
-#include <filesystem>
 #include <utility>
 
 namespace platform {
@@ -40,6 +39,8 @@ int flags_of(open_mode mode)
         return O_RDWR;
     case open_mode::renew:
         return O_RDWR | O_CREAT | O_TRUNC;
+    case open_mode::access:
+        return O_RDONLY | O_NONBLOCK;
     }
     return O_RDONLY;
 }
@@ -95,13 +96,20 @@ int result_of(int returned)
     return returned == 0 ? 0 : errno;
 }
 
-// Calls change(path) unless a stranger's link leads to another place.
+std::string folder_path(std::string_view path)
+{
+    std::string native = native_path(path);
+    native.resize(native.find_last_not_of('/') + 1);
+    return native;
+}
+
+// Calls change(folder, name).
 template <class Change>
 int change_at(std::string_view path, Change change)
 {
-    const std::string native = native_path(path);
-    const int error = check_way(native);
-    return error == 0 ? result_of(change(native.c_str())) : error;
+    place at;
+    const int error = at.find(path);
+    return error == 0 ? result_of(change(at.folder(), at.name())) : error;
 }
 
 } // namespace
@@ -124,24 +132,39 @@ file& file::operator=(file&& other) noexcept
 
 int file::open(std::string_view path, open_mode mode, access_hint hint)
 {
-    close();
-    const std::string native = native_path(path);
-    const mode_t rights = mode == open_mode::create_private ? 0600 : 0666;
-    if (flags_of(mode) & O_CREAT)
-        if (const int error = check_way(native + "/.")) return error;
-    int handle;
-    do {
-        handle = ::open(native.c_str(), flags_of(mode) | O_CLOEXEC, rights);
-    } while (handle < 0 && errno == EINTR);
-    if (handle < 0) return errno;
+    return open_kind(path, mode, hint, false);
+}
 
+int file::open_ordinary(std::string_view path, open_mode mode, access_hint hint)
+{
+    return open_kind(path, mode, hint, true);
+}
+
+int file::open_kind(std::string_view path, open_mode mode, access_hint hint, bool is_ordinary)
+{
+    close();
+    file found;
     struct stat status;
-    if (fstat(handle, &status) == 0 && S_ISDIR(status.st_mode)) {
-        ::close(handle);
-        return EISDIR;
+    const int flags = flags_of(mode);
+    const mode_t rights = mode == open_mode::create_private ? 0600 : 0666;
+    if (mode == open_mode::read && !is_ordinary) {
+        do {
+            found = file(::open(native_path(path).c_str(), flags | O_CLOEXEC));
+        } while (!found.is_open() && errno == EINTR);
+        if (!found.is_open() || fstat(found.descriptor(), &status) != 0) return errno;
+    } else {
+        place at(mode == open_mode::read ? place::purpose::read : place::purpose::change);
+        if (const int error = at.find(path)) return error;
+        // Only what has turned out to be the right one is emptied.
+        const int waits = is_ordinary ? O_NONBLOCK : 0;
+        if (const int error = at.open(found, status, (flags & ~O_TRUNC) | waits, rights)) return error;
+        if ((flags & O_TRUNC) && S_ISREG(status.st_mode) && status.st_size > 0)
+            if (const int error = found.truncate(0)) return error;
     }
-    if (hint != access_hint::none) posix_fadvise(handle, 0, 0, advice_of(hint));
-    handle_ = handle;
+    if (S_ISDIR(status.st_mode) && mode != open_mode::access) return EISDIR;
+    if (is_ordinary && !S_ISREG(status.st_mode)) return EINVAL;
+    if (hint != access_hint::none) posix_fadvise(found.descriptor(), 0, 0, advice_of(hint));
+    *this = std::move(found);
     return 0;
 }
 
@@ -166,6 +189,16 @@ int file::read_at(std::int64_t offset, void* buffer, std::int64_t count, std::in
         return ::pread(handle_, static_cast<char*>(buffer) + at, static_cast<std::size_t>(count - at),
                        offset + at);
     });
+}
+
+int file::read_whole(std::string& text) const
+{
+    std::int64_t bytes = 0;
+    if (const int error = size(bytes)) return error;
+    text.resize(static_cast<std::size_t>(bytes));
+    const int error = read_at(0, text.data(), bytes, bytes);
+    text.resize(static_cast<std::size_t>(bytes));
+    return error;
 }
 
 bool file::read_uncached(std::int64_t offset, void* buffer, std::int64_t count)
@@ -284,74 +317,62 @@ std::optional<volume_info> examine_volume(std::string_view path)
 
 int remove_file(std::string_view path)
 {
-    return change_at(path, unlink);
+    return change_at(path, [](int folder, const char* name) { return unlinkat(folder, name, 0); });
 }
 
-int make_executable(std::string_view path)
+int make_executable(const file& opened)
 {
-    const std::string native = native_path(path);
     struct stat now;
-    if (stat(native.c_str(), &now) != 0) return errno;
-    return result_of(chmod(native.c_str(), now.st_mode | (now.st_mode & 0444) >> 2));
+    if (fstat(opened.descriptor(), &now) != 0) return errno;
+    const mode_t mode = now.st_mode | (now.st_mode & 0444) >> 2;
+    return mode == now.st_mode ? 0 : result_of(fchmod(opened.descriptor(), mode & 07777));
 }
 
 int rename_file(std::string_view from, std::string_view to)
 {
-    const std::string source = native_path(from);
-    if (const int error = check_way(source)) return error;
-    return change_at(to, [&](const char* target) { return rename(source.c_str(), target); });
-}
-
-int move_file(std::string_view from, std::string_view to)
-{
-    const int error = rename_file(from, to);
-    if (error != EXDEV) return error;
-    // Beside the target first, so that it is never half a file. The copy has the mode of the original.
-    const std::string source = native_path(from), copy = native_path(to) + ".moved";
-    remove_file(copy); // left by a crash
-    std::error_code failure;
-    std::filesystem::copy_file(source, copy, failure);
-    if (failure) return failure.value();
-    const int renamed = rename_file(copy, to);
-    return renamed == 0 ? remove_file(source) : (remove_file(copy), renamed);
+    place source;
+    if (const int error = source.find(from)) return error;
+    return change_at(to, [&](int folder, const char* name) {
+        return renameat(source.folder(), source.name(), folder, name);
+    });
 }
 
 int make_directory(std::string_view path)
 {
-    const int error = change_at(path, [](const char* folder) { return mkdir(folder, 0777); });
-    if (error == 0) give_to_caller(path);
-    return error;
+    place at;
+    if (const int error = at.find(folder_path(path))) return error;
+    if (mkdirat(at.folder(), at.name(), 0777) != 0) return errno;
+    give_to_caller(at);
+    return 0;
 }
 
 int make_private_directory(std::string_view path)
 {
-    return change_at(path, [](const char* folder) { return mkdir(folder, 0700); });
+    return change_at(folder_path(path),
+                     [](int folder, const char* name) { return mkdirat(folder, name, 0700); });
 }
 
 int make_directories(std::string_view path)
 {
-    const std::string native = native_path(path);
-    if (const int error = check_way(native + "/.")) return error;
-    std::size_t end = 0;
-    while (end < native.size()) {
-        end = std::min(native.find('/', end + 1), native.size());
-        const std::string level = native.substr(0, end);
-        if (mkdir(level.c_str(), 0777) == 0) {
-            give_to_caller(level);
-            continue;
-        }
-        // What stands there already may refuse mkdir for other reasons than EEXIST: a read-only disk, say.
-        const int error = errno;
-        const auto info = examine(level);
-        if (!info) return error;
-        if (!info->directory) return ENOTDIR;
+    const std::string native = folder_path(path);
+    if (native.empty()) return 0;
+    int error = make_directory(native);
+    const std::size_t name = native.rfind('/');
+    if (error == ENOENT && name != native.npos && name > 0) {
+        if (const int above = make_directories(native.substr(0, name))) return above;
+        error = make_directory(native);
     }
-    return 0;
+    if (error == 0) return 0;
+    // What stands there already may refuse it for other reasons than EEXIST: a read-only disk, say.
+    place inside;
+    const int missing = inside.find(native + "/.");
+    return missing == ENOENT ? error : missing;
 }
 
 int remove_directory(std::string_view path)
 {
-    return change_at(path, rmdir);
+    return change_at(folder_path(path),
+                     [](int folder, const char* name) { return unlinkat(folder, name, AT_REMOVEDIR); });
 }
 
 bool is_remote(std::string_view path)

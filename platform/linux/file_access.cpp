@@ -11,25 +11,36 @@
 
 namespace platform {
 
+static file_access access_of(const struct stat& status)
+{
+    return {status.st_mode & 07777, status.st_uid, status.st_gid};
+}
+
 std::optional<file_access> examine_access(std::string_view path)
 {
     struct stat status;
     if (stat(native_path(path).c_str(), &status) != 0) return std::nullopt;
-    return file_access{status.st_mode & 07777, status.st_uid, status.st_gid};
+    return access_of(status);
 }
 
-int set_access(std::string_view path, const file_access& access)
+std::optional<file_access> examine_access(const file& opened)
 {
-    const std::string native = native_path(path);
+    struct stat status;
+    if (fstat(opened.descriptor(), &status) != 0) return std::nullopt;
+    return access_of(status);
+}
+
+int set_access(const file& opened, const file_access& access)
+{
     // Only root may give a file away, and only to users that this system knows. What it runs as must not be
     // us then. The mode comes second: a new owner clears parts of it.
-    const bool given = chown(native.c_str(), access.owner, access.group) == 0;
-    return chmod(native.c_str(), given ? access.mode : access.mode & 0777) == 0 ? 0 : errno;
+    const bool given = fchown(opened.descriptor(), access.owner, access.group) == 0;
+    return set_mode(opened, given ? access.mode : access.mode & 0777);
 }
 
-int set_mode(std::string_view path, std::uint32_t mode)
+int set_mode(const file& opened, std::uint32_t mode)
 {
-    return chmod(native_path(path).c_str(), mode) == 0 ? 0 : errno;
+    return fchmod(opened.descriptor(), mode) == 0 ? 0 : errno;
 }
 
 bool is_safe_from_others(std::string_view path)
@@ -52,7 +63,7 @@ void share_new_files()
 
 int sync_volume(std::string_view path)
 {
-    const int descriptor = open(native_path(path).c_str(), O_RDONLY | O_CLOEXEC);
+    const int descriptor = open(native_path(path).c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
     if (descriptor < 0) return errno;
     const int result = syncfs(descriptor) == 0 ? 0 : errno;
     close(descriptor);

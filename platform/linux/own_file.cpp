@@ -1,6 +1,6 @@
 #include "platform/own_file.h"
 
-#include "platform/linux/links.h"
+#include "platform/linux/place.h"
 #include "platform/path.h"
 
 #include <fcntl.h>
@@ -15,19 +15,26 @@ namespace platform {
 int open_own_file(file& opened, std::string_view path, open_mode mode)
 {
     if (geteuid() != 0) return opened.open(path, mode);
-    const std::string native = native_path(path);
-    if (const int error = check_way(native)) return error;
-    const int access = mode == open_mode::read ? O_RDONLY : O_RDWR;
-    // Without O_NONBLOCK a pipe would keep us waiting.
-    file found(open(native.c_str(), access | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK));
-    if (!found.is_open()) return errno == ELOOP ? EPERM : errno;
+    place at;
+    if (const int error = at.find(path)) return error;
+    file found;
     struct stat status;
+    // Without O_NONBLOCK a pipe would keep us waiting.
+    const int access = mode == open_mode::read ? O_RDONLY : O_RDWR;
+    if (const int error = at.open_entry(found, access | O_NONBLOCK)) return error == ELOOP ? EPERM : error;
     if (fstat(found.descriptor(), &status) != 0) return errno;
     if (S_ISDIR(status.st_mode)) return EISDIR;
     if (!S_ISREG(status.st_mode) || status.st_uid != 0 || (status.st_mode & (S_IWGRP | S_IWOTH)))
         return EPERM;
     opened = std::move(found);
     return 0;
+}
+
+std::string link_in_way(std::string_view path)
+{
+    place at;
+    if (at.find(path) == 0) at.follow();
+    return at.barred();
 }
 
 std::string owner_name(std::string_view path)

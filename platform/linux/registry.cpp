@@ -2,8 +2,7 @@
 
 #include "platform/caller.h"
 #include "platform/environment.h"
-#include "platform/linux/give_to_caller.h"
-#include "platform/path.h"
+#include "platform/file_access.h"
 #include "platform/registry_tree.h"
 #include "platform/replace_file.h"
 #include "platform/user_directories.h"
@@ -41,43 +40,48 @@ std::string file_of(store_number store)
 }
 
 // The file is only ever replaced whole, so readers need no lock.
+int load(store_number store, registry_tree& tree, file& source)
+{
+    std::string text;
+    if (int error = source.open_ordinary(file_of(store), open_mode::read)) return error == ENOENT ? 0 : error;
+    if (int error = source.read_whole(text)) return error;
+    // Going on with what can be read would lose the rest at the next change.
+    return tree.read(text) ? 0 : EIO;
+}
+
 int load(store_number store, registry_tree& tree)
 {
     file source;
-    std::int64_t size = 0, done = 0;
-    if (int error = source.open(file_of(store), open_mode::read)) return error == ENOENT ? 0 : error;
-    if (int error = source.size(size)) return error;
-    std::string text(static_cast<std::size_t>(size), '\0');
-    if (int error = source.read(text.data(), size, done)) return error;
-    // Going on with what can be read would lose the rest at the next change.
-    return done == size && tree.read(text) ? 0 : EIO;
+    return load(store, tree, source);
 }
 
 // A file beside the store, since a lock on the store itself would go with the file that is replaced. Fails
 // for everybody who may not change the store.
 int open_lock(store_number store, file& lock)
 {
-    const std::string folder = folder_of(store);
+    const std::string folder = folder_of(store), path = file_of(store) + ".lock";
     if (!examine(folder)) {
         if (int error = make_directories(folder)) return error;
-        if (store == machine_store) chmod(native_path(folder).c_str(), 0755);
+        file made;
+        if (store == machine_store && made.open(folder, open_mode::access) == 0) set_mode(made, 0755);
     }
-    const int error = lock.open(file_of(store) + ".lock", open_mode::read_write);
+    const int error = lock.open_ordinary(path, open_mode::read_write);
     // Whoever may open it can also keep everybody waiting.
     if (error == 0) {
-        fchmod(lock.descriptor(), 0600);
-        give_to_caller(lock.descriptor(), native_path(file_of(store)));
+        set_mode(lock, 0600);
+        give_to_caller(path);
     }
     return error;
 }
 
-int save(store_number store, const registry_tree& tree)
+int save(store_number store, const registry_tree& tree, const file& old)
 {
     file_replacement target;
     const std::string text = tree.text();
-    if (int error = target.open(file_of(store))) return error;
+    if (int error = target.open(file_of(store), replace_as::changed, old.is_open() ? &old : nullptr))
+        return error;
     // Everybody reads what is said about the machine, however careful root's own settings are.
-    if (store == machine_store) fchmod(target.file().descriptor(), 0644);
+    if (store == machine_store) set_mode(target.file(), 0644);
     if (int error = target.write(text.data(), static_cast<std::int64_t>(text.size()))) return error;
     return target.commit();
 }
@@ -115,9 +119,10 @@ int update(store_number store, bool deletes, Change change)
     file lock;
     if (int error = lock_store(store, lock)) return error;
     registry_tree tree;
-    if (int error = load(store, tree)) return error;
+    file old;
+    if (int error = load(store, tree, old)) return error;
     if (int error = change(tree)) return error;
-    return deletes && tree.is_blank() ? remove_store(store) : save(store, tree);
+    return deletes && tree.is_blank() ? remove_store(store) : save(store, tree, old);
 }
 
 bool deletes(const registry_change& change)

@@ -4,7 +4,6 @@
 #include "platform/file_access.h"
 #include "platform/file_series.h"
 #include "platform/linux/give_to_caller.h"
-#include "platform/linux/links.h"
 #include "platform/path.h"
 
 #include <fcntl.h>
@@ -16,123 +15,59 @@
 #include <cerrno>
 #include <ctime>
 #include <functional>
+#include <utility>
+#include <vector>
 
 namespace platform {
 
 namespace {
 
-std::string folder_of(const std::string& native)
-{
-    return native.substr(0, native.rfind('/') + 1); // with its '/', empty for the current one
-}
-
-// In a folder like /tmp anybody may have put a file or a link in our way. Such a link leads us nowhere, and
-// who owns such a file doesn't own the new one. Root has to look at links in every folder.
-bool is_of_stranger(const std::string& native)
-{
-    struct stat entry, folder;
-    const std::string parent = folder_of(native);
-    const bool is_in_shared = lstat(native.c_str(), &entry) == 0 &&
-                              stat(parent.empty() ? "." : parent.c_str(), &folder) == 0 &&
-                              (folder.st_mode & S_ISVTX) && (folder.st_mode & S_IWOTH);
-    return (is_in_shared && entry.st_uid != geteuid() && entry.st_uid != folder.st_uid) ||
-           !is_followed(native);
-}
-
-// Where the links at the path's last part end, whether there is a file yet or not.
-std::string behind_links(std::string native)
-{
-    for (int i = 0; i < 40 && !is_of_stranger(native); i++) {
-        std::string target = target_of_link(native);
-        if (target.empty()) break;
-        native = std::move(target);
-    }
-    return native;
-}
-
 constexpr const char* temporary_prefix = ".tmp-";
 
 // Hidden, so that nobody takes it for a frame of a sequence, and with the target's extension, by which
 // libraries choose the format. The next program that replaces this target finds it by its name.
-std::string temporary_beside(const std::string& native, int number)
+std::string temporary_beside(const std::string& name, int number)
 {
-    const std::size_t name = native.rfind('/') + 1;
-    const std::size_t dot = native.rfind('.');
-    const bool extension = dot != native.npos && dot > name && native.size() - dot <= 16;
-    return folder_of(native) + temporary_prefix +
-           std::to_string(std::hash<std::string>()(native.substr(name))) + "-" + std::to_string(number) +
-           (extension ? native.substr(dot) : "");
+    const std::size_t dot = name.rfind('.');
+    const bool extension = dot != name.npos && dot > 0 && name.size() - dot <= 16;
+    return temporary_prefix + std::to_string(std::hash<std::string>()(name)) + "-" + std::to_string(number) +
+           (extension ? name.substr(dot) : "");
 }
 
-bool is_at(const file& opened, const std::string& path)
+bool is_at(const file& opened, const place& at, const std::string& name)
 {
     struct stat first, second;
-    return fstat(opened.descriptor(), &first) == 0 && lstat(path.c_str(), &second) == 0 &&
+    return fstat(opened.descriptor(), &first) == 0 &&
+           fstatat(at.folder(), name.c_str(), &second, AT_SYMLINK_NOFOLLOW) == 0 &&
            first.st_dev == second.st_dev && first.st_ino == second.st_ino;
 }
 
 // Removes what a program has left that was ended meanwhile. Those that go on hold a lock, which another
 // machine may not see.
-bool remove_remains(const std::string& path)
+bool remove_remains(const place& at, const std::string& name)
 {
     struct stat status;
-    if (lstat(path.c_str(), &status) != 0) return errno == ENOENT;
+    if (fstatat(at.folder(), name.c_str(), &status, AT_SYMLINK_NOFOLLOW) != 0) return errno == ENOENT;
     constexpr std::int64_t day = 24 * 60 * 60;
     if (!S_ISREG(status.st_mode) || status.st_uid != geteuid() ||
-        (is_remote(path) && time(nullptr) - status.st_mtime < day))
+        (is_remote(at.path_of(name)) && time(nullptr) - status.st_mtime < day))
         return false;
-    file remains;
-    return remains.open(path, open_mode::update) == 0 &&
-           flock(remains.descriptor(), LOCK_EX | LOCK_NB) == 0 && is_at(remains, path) &&
-           unlink(path.c_str()) == 0;
-}
-
-// A new file beside the target, and a lock on it that outlives its closing.
-int open_temporary(const std::string& target, open_mode mode, std::string& path, file& opened, file& lock,
-                   unfinished_file& unfinished)
-{
-    const unfinished_file::creation creation;
-    for (int number = 0;;) {
-        path = temporary_beside(target, number);
-        const int error = opened.open(path, mode);
-        if (error == EEXIST) {
-            if (!remove_remains(path)) ++number;
-            continue;
-        }
-        if (error != 0) {
-            path.clear();
-            return error;
-        }
-        // Another one may have taken it for remains before it was locked.
-        if (opened.try_lock(true) && is_at(opened, path)) break;
-        ++number;
-    }
-    unfinished.begin(path);
-    lock = file(fcntl(opened.descriptor(), F_DUPFD_CLOEXEC, 0));
-    return 0;
+    const file remains(openat(at.folder(), name.c_str(), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+    return remains.is_open() && flock(remains.descriptor(), LOCK_EX | LOCK_NB) == 0 &&
+           is_at(remains, at, name) && unlinkat(at.folder(), name.c_str(), 0) == 0;
 }
 
 // Other users and groups may have rights of their own. After the mode, which would change them.
-void copy_access_list(const std::string& from, const std::string& to)
+void copy_access_list(const file& from, const file& to)
 {
     constexpr const char* name = "system.posix_acl_access";
     char list[4096];
-    const ssize_t size = getxattr(from.c_str(), name, list, sizeof list);
-    const int error = size > 0 ? setxattr(to.c_str(), name, list, static_cast<std::size_t>(size), 0)
-                               : removexattr(to.c_str(), name); // what its folder gives to new files
-    if (error != 0) errno = 0;                                  // not every disk has such lists
-}
-
-// The old file's mode and owner, or those of a new one.
-void settle_access(const std::string& target, const std::string& replacement, const file& opened)
-{
-    const auto old = is_of_stranger(target) ? std::nullopt : examine_access(target);
-    if (old) {
-        set_access(replacement, *old);
-        copy_access_list(target, replacement);
-    } else {
-        give_to_caller(opened.descriptor(), target);
-    }
+    // What is open for looking at it alone has no other way.
+    const std::string source = "/proc/self/fd/" + std::to_string(from.descriptor());
+    const ssize_t size = getxattr(source.c_str(), name, list, sizeof list);
+    const int error = size > 0 ? fsetxattr(to.descriptor(), name, list, static_cast<std::size_t>(size), 0)
+                               : fremovexattr(to.descriptor(), name); // what its folder gives to new files
+    if (error != 0) errno = 0;                                        // not every disk has such lists
 }
 
 // Programs that write /dev/stdout mean the open file behind it, whatever it is called.
@@ -141,46 +76,92 @@ bool is_descriptor(const std::string& native)
     return native.starts_with("/dev/") || native.starts_with("/proc/");
 }
 
-// Who may not read the old file can't look into the new one either while it is written.
-open_mode mode_beside(const struct stat& old)
+bool is_readable_for_all(const file& opened)
 {
-    constexpr mode_t readable = S_IRGRP | S_IROTH;
-    return (old.st_mode & readable) == readable ? open_mode::create : open_mode::create_private;
+    constexpr std::uint32_t readable = S_IRGRP | S_IROTH;
+    const auto access = examine_access(opened);
+    return access && (access->mode & readable) == readable;
 }
 
 } // namespace
+
+struct file_replacement::target : place {
+    const platform::file* source = nullptr; // of the contents
+    const platform::file* model = nullptr;  // whose owner and rights the new file gets
+    std::string temporary;
+    bool is_settled = false;
+};
+
+file_replacement::file_replacement() = default;
 
 file_replacement::~file_replacement()
 {
     abandon();
 }
 
-int file_replacement::open(std::string_view path, replace_as kind)
+int file_replacement::open(std::string_view path, replace_as kind, const platform::file* old)
 {
     abandon();
-    error_ = 0;
-    secret_ = kind == replace_as::secret;
-    target_ = native_path(path);
-    struct stat old;
-    const bool exists = stat(target_.c_str(), &old) == 0;
-    if (exists && S_ISDIR(old.st_mode)) return error_ = EISDIR;
-    if (kind == replace_as::written) {
-        direct_ = exists && (!S_ISREG(old.st_mode) || is_descriptor(target_));
-        if (direct_) {
-            temporary_ = target_;
-            // Standard output may lead into a log that holds other lines already.
-            return error_ = file_.open(target_, open_mode::append);
-        }
-        // A rename would replace a write-protected file as well. One that has gone meanwhile is no obstacle.
-        if (exists && access(target_.c_str(), W_OK) != 0 && errno != ENOENT) return error_ = errno;
-    } else if (exists && !S_ISREG(old.st_mode)) {
-        return error_ = EINVAL;
-    }
+    return error_ = begin(native_path(path), kind, old);
+}
 
-    target_ = behind_links(target_);
-    open_mode mode = secret_ ? open_mode::create_private : open_mode::create;
-    if (exists && !secret_ && !is_of_stranger(target_)) mode = mode_beside(old);
-    return error_ = open_temporary(target_, mode, temporary_, file_, lock_, unfinished_);
+int file_replacement::begin(const std::string& native, replace_as kind, const platform::file* old)
+{
+    const auto behind = examine(native);
+    if (behind && behind->directory) return EISDIR;
+    direct_ = kind == replace_as::written && behind && (!behind->regular || is_descriptor(native));
+    if (direct_) {
+        temporary_ = native;
+        // Standard output may lead into a log that holds other lines already.
+        return file_.open(native, open_mode::append);
+    }
+    if (behind && !behind->regular) return EINVAL;
+
+    target_ = std::make_unique<target>();
+    target& at = *target_;
+    if (const int error = at.find(native)) return error;
+    if (const int error = at.follow()) return error;
+    const bool exists = at.entry().is_open() && !at.is_barred();
+    // A rename would replace a write-protected file as well. One that has gone meanwhile is no obstacle.
+    const bool is_refused = kind == replace_as::written || kind == replace_as::changed;
+    if (exists && is_refused && faccessat(at.folder(), at.name(), W_OK, 0) != 0 && errno != ENOENT)
+        return errno;
+
+    // What strangers have put here isn't the new file's model, but what nobody else could read stays secret.
+    const bool is_new = !exists || at.is_planted();
+    at.source = old;
+    if (old && (!is_new || !is_readable_for_all(*old)))
+        at.model = old;
+    else if (!is_new)
+        at.model = &at.entry();
+    at.is_settled = kind == replace_as::secret;
+    // Who may not read the old file can't look into the new one either while it is written.
+    const bool is_open = !at.is_settled && (!at.model || is_readable_for_all(*at.model));
+    return open_temporary(is_open ? open_mode::create : open_mode::create_private);
+}
+
+// A new file beside the target, and a lock on it that outlives its closing.
+int file_replacement::open_temporary(open_mode mode)
+{
+    const unfinished_file::creation creation;
+    target& at = *target_;
+    for (int number = 0;; ++number) {
+        at.temporary = temporary_beside(at.name(), number);
+        file_ = platform::file(openat(at.folder(), at.temporary.c_str(),
+                                      O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC,
+                                      mode == open_mode::create_private ? 0600 : 0666));
+        if (!file_.is_open()) {
+            if (errno != EEXIST && errno != EINTR) return errno;
+            if (errno == EINTR || remove_remains(at, at.temporary)) --number;
+            continue;
+        }
+        // Another one may have taken it for remains before it was locked.
+        if (file_.try_lock(true) && is_at(file_, at, at.temporary)) break;
+    }
+    temporary_ = at.path_of(at.temporary);
+    unfinished_.begin(at.folder(), at.temporary);
+    lock_ = platform::file(fcntl(file_.descriptor(), F_DUPFD_CLOEXEC, 0));
+    return 0;
 }
 
 int file_replacement::write(const void* buffer, std::int64_t count)
@@ -189,15 +170,43 @@ int file_replacement::write(const void* buffer, std::int64_t count)
     return error_;
 }
 
+void file_replacement::keep_owner(const platform::file& source)
+{
+    const auto access = examine_access(source);
+    if (!access || access->owner == 0 || geteuid() != 0 || !target_ || !target_->is_shared()) return;
+    if (fchown(lock_.descriptor(), access->owner, access->group) != 0) errno = 0; // not every disk has owners
+}
+
+void file_replacement::give_to_caller()
+{
+    if (target_) platform::give_to_caller(lock_, *target_);
+}
+
+void file_replacement::settle_access()
+{
+    if (!target_ || std::exchange(target_->is_settled, true)) return;
+    const auto access = target_->model ? examine_access(*target_->model) : std::nullopt;
+    if (!access) {
+        if (target_->source) keep_owner(*target_->source);
+        return give_to_caller();
+    }
+    // Where others can exchange the old file, it mustn't be theirs to say as whom the new one runs.
+    const bool is_exchangeable = geteuid() == 0 && target_->is_shared();
+    set_access(lock_, {is_exchangeable ? access->mode & 0777 : access->mode, access->owner, access->group});
+    copy_access_list(*target_->model, lock_);
+}
+
 int file_replacement::commit(bool flush)
 {
     if (error_ == 0 && !file_.is_open()) error_ = EBADF;
-    if (error_ == 0 && flush && (direct_ || !file_series::take(file_, target_))) error_ = file_.sync();
+    if (error_ == 0 && flush && (direct_ || !file_series::take(file_, target_->path_of(target_->name()))))
+        error_ = file_.sync();
     const int closed = file_.close();
     if (error_ == 0) error_ = closed;
     if (error_ == 0 && !direct_) {
-        if (!secret_) settle_access(target_, temporary_, lock_);
-        if (rename(temporary_.c_str(), target_.c_str()) != 0) error_ = errno;
+        target& at = *target_;
+        settle_access();
+        if (renameat(at.folder(), at.temporary.c_str(), at.folder(), at.name()) != 0) error_ = errno;
     }
     const int result = error_;
     if (result == 0) temporary_.clear();
@@ -208,28 +217,57 @@ int file_replacement::commit(bool flush)
 void file_replacement::abandon()
 {
     file_.close();
-    if (!direct_ && !temporary_.empty()) unlink(temporary_.c_str());
+    if (!direct_ && !temporary_.empty()) unlinkat(target_->folder(), target_->temporary.c_str(), 0);
     unfinished_.finish();
     lock_.close();
+    target_.reset();
     temporary_.clear();
     direct_ = false;
 }
 
-int replace_file(std::string_view path, std::string_view contents)
+int replace_file(std::string_view path, std::string_view contents, const file* old)
 {
     file_replacement replacement;
-    if (int error = replacement.open(path)) return error;
+    if (int error = replacement.open(path, replace_as::changed, old)) return error;
     if (int error = replacement.write(contents.data(), static_cast<std::int64_t>(contents.size())))
         return error;
     return replacement.commit();
 }
 
+// From one disk to another: beside the target first, so that it is never half a file.
+static int copy_file(std::string_view from, std::string_view to)
+{
+    file source;
+    file_replacement copy;
+    if (const int error = source.open_ordinary(from, open_mode::read)) return error;
+    if (const int error = copy.open(to, replace_as::secret)) return error;
+    std::vector<char> block(1 << 18);
+    for (std::int64_t done = -1; done != 0;) {
+        if (const int error = source.read(block.data(), std::ssize(block), done)) return error;
+        if (const int error = copy.write(block.data(), done)) return error;
+    }
+    const auto access = examine_access(source);
+    if (!access) return errno;
+    if (const int error = set_access(copy.file(), {access->mode & 0777, access->owner, access->group}))
+        return error;
+    return copy.commit();
+}
+
+int move_file(std::string_view from, std::string_view to)
+{
+    const int error = rename_file(from, to);
+    if (error != EXDEV) return error;
+    const int copied = copy_file(from, to);
+    return copied == 0 ? remove_file(from) : copied;
+}
+
 void remove_remains_in(std::string_view folder)
 {
+    place at;
     std::vector<directory_entry> entries;
-    read_directory(folder, entries);
+    if (at.find(std::string(folder) + "/.") == 0) read_directory(folder, entries);
     for (const directory_entry& entry : entries)
-        if (entry.name.starts_with(temporary_prefix)) remove_remains(native_path(folder) + '/' + entry.name);
+        if (entry.name.starts_with(temporary_prefix)) remove_remains(at, entry.name);
 }
 
 } // namespace platform

@@ -13,11 +13,12 @@ namespace platform {
 namespace {
 
 // A signal's handler may neither lock nor allocate, and other threads go on meanwhile. Who takes a place out
-// of its state is the only one to touch the path.
+// of its state is the only one to touch the name.
 enum place_state { free_place, in_work, listed };
 struct place {
     std::atomic<place_state> state = free_place;
-    char path[PATH_MAX];
+    int folder;
+    char name[NAME_MAX + 1];
 };
 std::array<place, 64> places; // more than files are written at once
 
@@ -39,7 +40,7 @@ void remove_files_and_end(int signal)
     wait_for_creations();
     for (place& each : places) {
         place_state expected = listed;
-        if (each.state.compare_exchange_strong(expected, in_work)) unlink(each.path);
+        if (each.state.compare_exchange_strong(expected, in_work)) unlinkat(each.folder, each.name, 0);
     }
     std::signal(signal, SIG_DFL);
     std::raise(signal); // takes effect when this returns
@@ -68,15 +69,16 @@ unfinished_file::creation::~creation()
     pthread_sigmask(SIG_SETMASK, &before_, nullptr);
 }
 
-void unfinished_file::begin(const std::string& native_path)
+void unfinished_file::begin(int folder, const std::string& name)
 {
     finish();
-    if (native_path.size() >= PATH_MAX) return;
+    if (name.size() > NAME_MAX) return;
     for (std::size_t i = 0; i < places.size(); i++) {
         place_state expected = free_place;
         if (!places[i].state.compare_exchange_strong(expected, in_work)) continue;
-        native_path.copy(places[i].path, native_path.size());
-        places[i].path[native_path.size()] = 0;
+        places[i].folder = folder;
+        name.copy(places[i].name, name.size());
+        places[i].name[name.size()] = 0;
         places[i].state = listed;
         place_ = static_cast<int>(i);
         return;

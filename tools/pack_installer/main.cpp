@@ -90,8 +90,9 @@ void pack(const Order& order)
         trailer.append(whole[0].digest.begin(), whole[0].digest.end());
         check(output.file().write_at(end, trailer.data(), static_cast<std::int64_t>(trailer.size())), path);
     }
+    output.settle_access();
+    if (!order.archiveOnly) check(platform::make_executable(output.file()), path);
     check(output.commit(), path);
-    if (!order.archiveOnly) check(platform::make_executable(path), path);
 }
 
 } // namespace
