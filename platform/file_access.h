@@ -21,8 +21,9 @@ int set_mode(const file& opened, std::uint32_t mode);          // the owner stay
 // True for a program that may run as our user: nobody else can change the file or a folder that it lies in.
 bool is_safe_from_others(std::string_view path);
 
-// From now on everybody may read new files and look into new folders that aren't made private, however
-// careful the user's own settings are; so do programs that are started. For the time before threads start.
+// From now on everybody may read new files and look into new folders that aren't made private, and not
+// everybody may change them, whatever the user's own settings are; so do programs that are started. For the
+// time before threads start.
 void share_new_files();
 
 // Puts all that was written to the disk of this file or folder on it: for thousands of files this takes less

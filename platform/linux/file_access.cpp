@@ -58,7 +58,7 @@ bool is_safe_from_others(std::string_view path)
 
 void share_new_files()
 {
-    umask(umask(0) & 022);
+    umask((umask(0) & 022) | 002);
 }
 
 int sync_volume(std::string_view path)
