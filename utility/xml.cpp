@@ -44,6 +44,11 @@ int PXML::parent(int index) const
     return has(index) ? node(index).parent : -1;
 }
 
+int PXML::line(int index) const
+{
+    return has(index) ? node(index).line : 0;
+}
+
 std::span<const PXML::Attribute> PXML::attributes(int index) const
 {
     return has(index) ? std::span<const Attribute>(node(index).attributes) : std::span<const Attribute>();

@@ -29,6 +29,8 @@ class PXML
     const char* name(int index) const; // null for an element outside the tree
     const char* text(int index) const;
     int parent(int index) const;
+    int line(int index) const; // of the document where it begins; 0 for one that was made otherwise
+    int lastLine() const { return lastLine_; } // that the parser has seen: after a failure the fault's
     std::span<const Attribute> attributes(int index) const;
     // Of several with this name the last one counts.
     const char* getAttribute(int index, std::string_view name) const;
@@ -57,7 +59,8 @@ class PXML
         oneRoot = 0x08,
         everythingClosed = 0x10,
         tagNames = 0x20,
-        attributeNames = 0x40
+        attributeNames = 0x40,
+        allClosingNames = 0x80 // also of elements with children, which installers never compared
     };
     // After a failure the tree is of no use.
     TUtils::ErrorCode ParseFileStrict(const char* path, int flags);
@@ -79,6 +82,7 @@ class PXML
         int firstChild = -1;
         int lastChild = -1;
         int nextSibling = -1;
+        int line = 0;
     };
 
     bool has(int index) const { return index >= 0 && index < count(); }
@@ -89,5 +93,6 @@ class PXML
     bool hasPath(int index, std::string_view path) const;
 
     std::vector<Node> nodes_;
+    int lastLine_ = 0;
     int lastTop_ = -1; // the last element of the top level; the first one is 0
 };

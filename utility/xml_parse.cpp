@@ -66,13 +66,15 @@ class PXML::Parser
     ErrorCode close(std::size_t end, std::string_view tag, std::string_view text);
     ErrorCode readTag(std::string_view tag, Node& node) const;
     ErrorCode readAttributes(std::string_view rest, std::vector<Attribute>& attributes) const;
+    void countLines(std::size_t end);
 
     PXML& tree_;
     const std::string_view document_;
     const int insertion_;
     const int flags_;
     int parent_;
-    int opened_ = -1; // the element that was opened last, whether it is closed or not
+    int opened_ = -1;         // the element that was opened last, whether it is closed or not
+    std::size_t counted_ = 0; // up to here the tree's last line is counted
 };
 
 // Two hyphens directly before the '>' end it, three don't.
@@ -120,13 +122,22 @@ std::size_t PXML::Parser::findTagEnd(std::size_t begin, ErrorCode& error) const
     return std::min(end, document_.size());
 }
 
+void PXML::Parser::countLines(std::size_t end)
+{
+    const std::string_view more = document_.substr(counted_, end - counted_);
+    tree_.lastLine_ += static_cast<int>(std::ranges::count(more, '\n'));
+    counted_ = end;
+}
+
 ErrorCode PXML::Parser::parse()
 {
+    tree_.lastLine_ = 1;
     for (std::size_t position = 0;;) {
         const std::size_t begin = document_.find('<', position);
         if (begin == document_.npos) break;
         const std::string_view text = document_.substr(position, begin - position);
         const std::string_view markup = document_.substr(begin);
+        countLines(begin);
         if (markup.starts_with("<!--")) {
             position = skipComment(begin);
         } else if (markup.starts_with("<?")) {
@@ -153,6 +164,7 @@ ErrorCode PXML::Parser::open(std::size_t begin, std::string_view tag)
         return ErrorCode::make(nullptr, -1, "Multiple root tags: <%s> and then <%s> at byte %d",
                                tree_.name(0), quote(trimmed(tag, blanks)).c_str(), static_cast<int>(begin));
     Node node;
+    node.line = tree_.lastLine_;
     if (auto error = readTag(trimmed(tag, blanks), node)) {
         if (parent_ < 0) return error;
         const int code = error.getCode();
@@ -175,6 +187,10 @@ ErrorCode PXML::Parser::close(std::size_t end, std::string_view tag, std::string
         return ErrorCode::make(nullptr, 1, "Closing tag (</%s>) at byte %d doesn't belong to an opening tag",
                                quote(name).c_str(), static_cast<int>(end));
     Node& node = tree_.node(opened_);
+    if (flags_ & allClosingNames && parent_ != opened_ && name != tree_.node(parent_).name)
+        return ErrorCode::make(nullptr, 1,
+                               "Closing tag (</%s>) at byte %d doesn't match its opening tag (<%s>)",
+                               quote(name).c_str(), static_cast<int>(end), tree_.name(parent_));
     if (tag.ends_with('/')) {
         node.text = std::string();
     } else if (!node.text) {

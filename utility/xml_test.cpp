@@ -93,6 +93,20 @@ TEST(Xml, NamesTheFaultAndItsPlace)
     }
 }
 
+TEST(Xml, KnowsLines)
+{
+    PXML tree;
+    EXPECT_FALSE(parse(tree, "<a>\n<!-- \n --><b\n/><c>1</c>\n</a>"));
+    EXPECT_EQ(tree.line(0), 1);
+    EXPECT_EQ(tree.line(1), 3);
+    EXPECT_EQ(tree.line(2), 4);
+
+    PXML other;
+    EXPECT_EQ(parse(other, "<a>\n<b>x</b>\n</zz>\n\n", everything | PXML::allClosingNames).toString().view(),
+              "1: Closing tag (</zz>) at byte 17 doesn't match its opening tag (<a>)");
+    EXPECT_EQ(other.lastLine(), 3);
+}
+
 TEST(Xml, ReadsFilesAndBelowAnElement)
 {
     scratch_folder scratch;
