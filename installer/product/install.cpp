@@ -19,7 +19,6 @@ namespace {
 constexpr const char* here = "Installer::install";
 constexpr std::size_t batchSize = 64;
 constexpr std::int64_t batchBytes = 256 << 20; // in memory at a time, but for larger files
-constexpr std::int32_t expandableSize = 8192;  // larger files stay as they are
 
 // True when the file at the path has these bytes.
 bool holds(const char* path, std::string_view content)
@@ -214,6 +213,7 @@ ErrorCode InstallationRun::readContent(const File& file, FileBytes& content, std
                                static_cast<long long>(content.size));
     text = content.view();
     if (!record.expandVarsInFile || content.size == 0 || content.size >= expandableSize) return {};
+    if (text.find('\0') != text.npos) return {}; // no text, or one in UTF-16
     // Without a variable there is nothing to expand.
     if (product_.description.variables.expand(content.data.get(), expanded)) text = expanded;
     return {};
