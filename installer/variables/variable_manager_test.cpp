@@ -77,6 +77,21 @@ TEST(Conditions, AreTrueFalseOrFaulty)
     EXPECT_EQ(evaluateExpandedCondition(std::string(1000000, '(')), -1);
 }
 
+TEST(Conditions, AuthorsHearOfMistakes)
+{
+    for (const char* right :
+         {"[COUNT]>=10", "'[A]'=='yes'", "[A]", "('[A]'=~'it'; [B:0:1]!=0) , 1", "[A][B]==12", "0"})
+        EXPECT_EQ(faultOfCondition(right), "") << right;
+    constexpr std::pair<const char*, const char*> wrong[] = {
+        {"[ACCEPTED]=1", "can't be read"},          {"'[A]'==1", "can't be read"},
+        {"[A]=='1'", "a number with a text"},       {"'[A]'", "always holds"},
+        {"[A]==1 && [B]==1", "\"&& 1==1\" counts"}, {"'[A]'=='1", "isn't closed"},
+        {"([A]==1;[B]==1", "isn't closed"},         {"1==1)", "\")\" counts"},
+    };
+    for (const auto& [condition, fault] : wrong)
+        EXPECT_NE(faultOfCondition(condition).find(fault), std::string::npos) << condition;
+}
+
 TEST_F(Variables, ValuesEndNoTextOfACondition)
 {
     manager.setValue("DIR", "/t/o'brien");
