@@ -6,7 +6,7 @@
 #include "utility/path.h"
 #include "utility/quoted_word.h"
 
-std::vector<DescriptionElement> Description::all(std::string_view name) const
+std::vector<DescriptionElement> Description::allNamed(std::string_view name) const
 {
     std::vector<DescriptionElement> elements;
     for (int i = -1; (i = tree.findNext(name, i)) >= 0;)
@@ -14,17 +14,17 @@ std::vector<DescriptionElement> Description::all(std::string_view name) const
     return elements;
 }
 
-DescriptionElement Description::first(std::string_view name) const
+DescriptionElement Description::first(ElementName name) const
 {
     return {tree, tree.findNext(name), log()};
 }
 
-bool Description::holds(const DescriptionElement& element, std::string_view attribute)
+bool Description::holds(const DescriptionElement& element, AttributeName attribute)
 {
     return variables.evaluateCondition(element.get(attribute)) != 0;
 }
 
-bool Description::isOn(const DescriptionElement& element, std::string_view attribute)
+bool Description::isOn(const DescriptionElement& element, AttributeName attribute)
 {
     return element.get(attribute) && holds(element, attribute);
 }

@@ -19,13 +19,24 @@ enum class RunAction {
 struct NamedRunAction {
     std::string_view name;
     RunAction action;
-    bool needsText = true; // without one it does nothing
+    std::string_view attributes; // besides those of all; see vocabulary.h
+    bool needsText = true;       // without one it does nothing
 };
 
+namespace vocabulary {
+constexpr std::string_view program =
+    "Arguments WorkDir/ Wait? Asynchronous? AsRoot? ErrorOutput? ProgressUpdate ./";
+}
+
 inline constexpr NamedRunAction runActions[] = {
-    {"OpenDocument", RunAction::openDocument}, {"OpenURL", RunAction::openUrl},
-    {"RunProgram", RunAction::runProgram},     {"RunProgramEx", RunAction::runProgramEx, false},
-    {"CopyFile", RunAction::copyFile},         {"Registry", RunAction::registry, false},
-    {"RemoveFile", RunAction::removeFile},     {"RemoveDir", RunAction::removeFolder},
-    {"CreateFile", RunAction::createFile},     {"ChangeOwner", RunAction::changeOwner},
+    {"OpenDocument", RunAction::openDocument, vocabulary::program},
+    {"OpenURL", RunAction::openUrl, vocabulary::program},
+    {"RunProgram", RunAction::runProgram, vocabulary::program},
+    {"RunProgramEx", RunAction::runProgramEx, vocabulary::program, false},
+    {"CopyFile", RunAction::copyFile, "Dest/ ./"},
+    {"Registry", RunAction::registry, "", false},
+    {"RemoveFile", RunAction::removeFile, "./"},
+    {"RemoveDir", RunAction::removeFolder, "./"},
+    {"CreateFile", RunAction::createFile, "Dest/ FileMod ExpandVarsInFile? StripExeExt?"},
+    {"ChangeOwner", RunAction::changeOwner, ""},
 };

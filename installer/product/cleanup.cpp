@@ -20,17 +20,17 @@ std::string folderOf(const std::string& path)
     return path.substr(0, path.rfind('/'));
 }
 
-constexpr NamedValue entryKinds[] = {
-    {"File", static_cast<int>(CleanupKind::file)},
-    {"Dir", static_cast<int>(CleanupKind::directory)},
-    {"EnvironmentVar", static_cast<int>(CleanupKind::environmentVariable)},
+constexpr Named<CleanupKind, ElementName> entryKinds[] = {
+    {"File", CleanupKind::file},
+    {"Dir", CleanupKind::directory},
+    {"EnvironmentVar", CleanupKind::environmentVariable},
 };
 
 } // namespace
 
 // Calls `change` for each entry below the elements of this name whose conditions hold.
 template <typename Change>
-void forEachCleanupEntry(Product& product, const char* name, Change change)
+void forEachCleanupEntry(Product& product, ElementName name, Change change)
 {
     Description& description = product.description;
     for (const DescriptionElement& cleanup : description.all("Cleanup")) {
@@ -39,10 +39,10 @@ void forEachCleanupEntry(Product& product, const char* name, Change change)
             if (!list.is(name) || !description.holds(list)) continue;
             for (const DescriptionElement& entry : list.children()) {
                 if (!*entry.text() || !description.holds(entry)) continue;
-                const auto kind = static_cast<CleanupKind>(valueOf(entryKinds, entry.name()));
+                const auto kind = valueOf(entryKinds, entry.name(), CleanupKind::unknown);
                 if (kind == CleanupKind::unknown) {
                     PConsole::print(product.settings.log, "WARNING: Unknown Cleanup %s tag: %s",
-                                    *name == 'A' ? "add" : "remove", entry.name());
+                                    std::string_view(name) == "Add" ? "add" : "remove", entry.name());
                     continue;
                 }
                 std::string text;

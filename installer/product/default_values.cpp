@@ -1,6 +1,7 @@
 #include "installer/product/default_values.h"
 
 #include "installer/description/trigger_reader.h"
+#include "installer/description/value_size.h"
 #include "installer/product/other_descriptions.h"
 #include "installer/system/registry_values.h"
 #include "utility/ascii.h"
@@ -36,7 +37,7 @@ constexpr NamedValue flagNames[] = {
 
 // A type is known by its first letters, so that "registry_match" looks the plain value up first.
 struct DefaultValuesReader::DataType {
-    std::string_view name;
+    Word name;
     void (DefaultValuesReader::*read)(Variable& variable);
     bool startsWithDefault = false; // until it is read; otherwise with its text
     const char* start = "";         // the same without a default
@@ -180,7 +181,7 @@ void DefaultValuesReader::storeAnyway(const Variable& variable, const char* valu
 
 void DefaultValuesReader::readRegistry(Variable& variable)
 {
-    const auto textOf = [&](const char* attribute) {
+    const auto textOf = [&](AttributeName attribute) {
         const char* text = variable.element.get(attribute);
         return std::string(text ? text : "");
     };
@@ -201,7 +202,7 @@ void DefaultValuesReader::readRegistry(Variable& variable)
 
 void DefaultValuesReader::matchRegistry(Variable& variable)
 {
-    const auto textOf = [&](const char* attribute) {
+    const auto textOf = [&](AttributeName attribute) {
         const char* text = variable.element.get(attribute);
         return std::string(text ? text : "");
     };
@@ -257,7 +258,7 @@ void DefaultValuesReader::keepChoice(Variable& variable, const std::string& foll
 void DefaultValuesReader::expandDollars(Variable& variable)
 {
     std::string value;
-    if (!variables_.expandDollarReferences(variable.text, value, 1024)) return;
+    if (!variables_.expandDollarReferences(variable.text, value, valueSize)) return;
     keepChoice(variable, value);
     const bool isSet = !variable.keepsOld || variable.current.empty();
     storeAnyway(variable, isSet ? value.c_str() : nullptr, variable.text, value.c_str());

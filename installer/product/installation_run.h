@@ -67,7 +67,7 @@ class InstallationRun
     bool isPortLogged(std::string_view record) const;
     bool runAdditionalInstallations();
     template <typename Change>
-    void forEachChange(const char* element, Change change);
+    void forEachChange(ElementName element, Change change);
     template <typename Change>
     bool makeLogged(const char* kind, const std::string& record, Change change);
     bool isInEnvironment(const char* name, const std::string& text, EnvironmentAction action) const;

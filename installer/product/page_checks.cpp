@@ -16,7 +16,7 @@ DlgConditionRef testUsb(Product& product, const DialogRecord& dialog)
     for (const DescriptionElement& child :
          DescriptionElement(product.description.tree, dialog.node, product.settings.log).children()) {
         if (!child.is("TestUsb") || !product.description.holds(child)) continue;
-        const auto numberOf = [&](const char* attribute) {
+        const auto numberOf = [&](AttributeName attribute) {
             const char* text = child.get(attribute);
             return text ? static_cast<unsigned>(std::strtoul(text, nullptr, 16) & 0xffff) : 0;
         };

@@ -19,15 +19,6 @@ const char* behindPrefix(const char* name, std::string_view prefix)
     return separator == '/' || separator == '\\' ? name + prefix.size() + 1 : nullptr;
 }
 
-// Paths begin at the root element or right below it.
-int findElement(const PXML& description, const char* path)
-{
-    TUtils::CharString elements = path;
-    elements.edit([](char* text) { return TUtils::unifySlashes(text, '/'); });
-    const int element = description.findPath(elements.view());
-    return element < 0 && description.count() > 0 ? description.findPathBelow(0, elements.view()) : element;
-}
-
 std::string fileNameOf(const std::string& path)
 {
     return std::string(TUtils::getFileName(path.c_str()).view());
@@ -47,7 +38,7 @@ ProxySettings proxySettings(PConsole* log)
 bool Product::getPredefinedVariable(const char* name, std::string* value)
 {
     struct Variable {
-        const char* name;
+        PredefinedName name;
         std::string (*value)(Product& product);
     };
     // Descriptions test for "win", whatever the system.
@@ -75,7 +66,7 @@ bool Product::getPredefinedVariable(const char* name, std::string* value)
         }
 
     if (const char* path = behindPrefix(name, "XML")) {
-        const int element = findElement(description.tree, path);
+        const int element = description.findReferred(path);
         if (element < 0) return false;
         const char* text = description.tree.text(element);
         if (value) *value = text ? text : "";

@@ -24,7 +24,7 @@ class RegistryAction
 
   private:
     struct Kind {
-        std::string_view name;
+        ElementName name;
         bool (RegistryAction::*act)(); // false when it fails
         bool needsText = false;
     };

@@ -78,9 +78,9 @@ class RunFilesAction
     void readDetails(const char* tag);
     void readTarget();
     int runFlags() const;
-    std::string pathOf(const char* attribute) const;
+    std::string pathOf(AttributeName attribute) const;
     bool hasEmptyStart() const;
-    bool isTrue(const char* attribute) const;
+    bool isTrue(AttributeName attribute) const;
 
     // Each returns what ResultVariable is told.
     int act(RunAction action);
@@ -182,12 +182,12 @@ void RunFilesAction::readTarget()
     if (letters == uppercase) convert('a', 'z');
 }
 
-bool RunFilesAction::isTrue(const char* attribute) const
+bool RunFilesAction::isTrue(AttributeName attribute) const
 {
     return product_.description.isOn(element_, attribute);
 }
 
-std::string RunFilesAction::pathOf(const char* attribute) const
+std::string RunFilesAction::pathOf(AttributeName attribute) const
 {
     std::string path;
     variables_.expand(element_.get(attribute), path);
@@ -361,7 +361,7 @@ int runFiles(Product& product, InstallerUI* ui, const char* tag)
     if (!tag) return -1;
     PConsole::print(product.settings.log, "Running Files for installation tag: <%s>", tag);
     int result = 0;
-    const std::vector<DescriptionElement> lists = product.description.all(tag);
+    const std::vector<DescriptionElement> lists = product.description.allNamed(tag);
     for (const DescriptionElement& list : lists) {
         if (!product.description.holds(list)) continue;
         for (const DescriptionElement& child : list.children()) {

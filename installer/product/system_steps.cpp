@@ -87,7 +87,7 @@ std::string InstallationRun::expand(const char* text)
 
 // Calls `change` for each child whose condition holds; false ends its element, but not the next one.
 template <typename Change>
-void InstallationRun::forEachChange(const char* element, Change change)
+void InstallationRun::forEachChange(ElementName element, Change change)
 {
     Description& description = product_.description;
     for (const DescriptionElement& list : description.all(element)) {
@@ -126,14 +126,17 @@ bool InstallationRun::isInEnvironment(const char* name, const std::string& text,
 // All variables change together, after the log has named them.
 bool InstallationRun::updateEnvironment()
 {
-    constexpr NamedValue actions[] = {{"Replace", 1}, {"Append", 2}, {"Insert", 3}, {"Remove", 4}};
+    constexpr Named<EnvironmentAction, ElementName> actions[] = {{"Replace", EnvironmentAction::replace},
+                                                                 {"Append", EnvironmentAction::append},
+                                                                 {"Insert", EnvironmentAction::insert},
+                                                                 {"Remove", EnvironmentAction::remove}};
     const ChangeLock lock;
     platform::registry_transaction transaction;
     bool done = true;
     int changed = 0, logged = 0;
     forEachChange("Environment", [&](const DescriptionElement& child) {
         const char* name = child.get("VarName");
-        const auto action = static_cast<EnvironmentAction>(valueOf(actions, child.name()));
+        const auto action = valueOf(actions, child.name());
         if (!name || !*child.text() || action == EnvironmentAction{}) return true;
         const bool isPath = product_.description.isOn(child, "IsPath"),
                    expandable = product_.description.isOn(child, "Expandable");
@@ -246,19 +249,19 @@ bool InstallationRun::modifyFiles()
 // Nothing for an element that lacks something.
 std::optional<Shortcut> InstallationRun::readShortcut(const DescriptionElement& element)
 {
-    constexpr std::pair<std::string_view, ShortcutType> types[] = {
+    constexpr Named<ShortcutType> types[] = {
         {"Symlink", ShortcutType::symlink},
         {"File", ShortcutType::file},
         {"URL", ShortcutType::url},
         {"Uninstall", ShortcutType::uninstall},
     };
     const std::string_view typeName = element.get("Type") ? element.get("Type") : "";
-    const auto* type = std::ranges::find(types, typeName, &std::pair<std::string_view, ShortcutType>::first);
+    const auto* type = std::ranges::find(types, typeName, &Named<ShortcutType>::name);
     if (type == std::end(types) || !element.is("Add") || !element.get("Dest") || !*element.text()) return {};
-    const bool isUninstaller = type->second == ShortcutType::uninstall;
+    const bool isUninstaller = type->value == ShortcutType::uninstall;
     if (!element.get("Target") && !isUninstaller) return {};
 
-    const auto expandPath = [&](const char* attribute) {
+    const auto expandPath = [&](AttributeName attribute) {
         std::string path = expand(element.get(attribute));
         TUtils::editText(path, TUtils::cleanPath);
         return path;
@@ -266,10 +269,10 @@ std::optional<Shortcut> InstallationRun::readShortcut(const DescriptionElement& 
     std::string folder = absolutePath(expandPath("Dest"));
     const bool isEnded = folder.empty() || folder.ends_with('/') || folder.ends_with('\\');
     if (!isEnded) folder += TUtils::separatorOf(folder.c_str());
-    Shortcut shortcut = {.type = type->second,
+    Shortcut shortcut = {.type = type->value,
                          .path = folder.empty() ? folder : folder + expand(element.text()),
-                         .target = type->second == ShortcutType::url ? expand(element.get("Target"))
-                                                                     : expandPath("Target"),
+                         .target = type->value == ShortcutType::url ? expand(element.get("Target"))
+                                                                    : expandPath("Target"),
                          .description = expand(element.get("Description")),
                          .arguments = expand(element.get("Arguments")),
                          .startFolder = expandPath("StartPath"),

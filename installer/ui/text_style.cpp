@@ -1,5 +1,6 @@
 #include "installer/ui/text_style.h"
 
+#include "installer/description/vocabulary.h"
 #include "utility/ascii.h"
 #include "utility/integer_text.h"
 #include "utility/split_text.h"
@@ -36,11 +37,12 @@ TextStyleAttributes parseStyleAttributes(const char* details, int usualFontSize)
     for (const TUtils::StringPair& entry : entries) {
         const std::string_view key = entry.first.view();
         const char* value = entry.second.isNull() ? "" : entry.second.c_str();
-        if (sameIgnoringCase(key, "ZantorMarkdown")) style.isMarkdown = true;
-        if (sameIgnoringCase(key, "IgnoreQuiet")) style.ignoresQuiet = true;
-        if (sameIgnoringCase(key, "font-size")) parseFontSize(value, usualFontSize, style.fontSize);
-        if (sameIgnoringCase(key, "HAlign")) parseAlignment(value, style.hAlign);
-        if (sameIgnoringCase(key, "TAlign")) parseAlignment(value, style.tAlign);
+        const auto is = [&](Word name) { return sameIgnoringCase(key, name); };
+        if (is("ZantorMarkdown")) style.isMarkdown = true;
+        if (is("IgnoreQuiet")) style.ignoresQuiet = true;
+        if (is("font-size")) parseFontSize(value, usualFontSize, style.fontSize);
+        if (is("HAlign")) parseAlignment(value, style.hAlign);
+        if (is("TAlign")) parseAlignment(value, style.tAlign);
     }
     return style;
 }
