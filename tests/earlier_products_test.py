@@ -228,7 +228,7 @@ class EarlierProducts(ProductTest):
         older = self.target / "old"
         self.assertEqual(self.run_installer("-auto", f"-VARIABLE_DIR={older}", installer=old).stdout, success)
         packed = self.pack(
-            "", {}, product="<LegacyApplication>Old P</LegacyApplication>",
+            "", {}, product="<LegacyApplication>Old P</LegacyApplication><MajorVersion>1</MajorVersion><MinorVersion>0</MinorVersion>",
             changes="""<InstallerControlVariables><ShouldUninstall>SHOULD</ShouldUninstall>
               <LegacyInstallation>LEGACY</LegacyInstallation></InstallerControlVariables>
               <Installation><UninstallOverrides><Variable AppList="x;old p" From="YES">KEEP</Variable>

@@ -303,7 +303,8 @@ class InstallerWindowTest(InstallerTest, ScreenTest):
         values = "".join(f'<Value Name="{name}" DataType="value">{value}</Value>'
                          for name, value in {"DIR": self.folder / "product", **(values or {})}.items())
         (description / "install.xml").write_text(f"""<ZantorGroupInstallation>
-          <ProductDesc><Fullname>P</Fullname></ProductDesc>
+          <ProductDesc><Fullname>P</Fullname><Title>P</Title>
+            <MajorVersion>1</MajorVersion><MinorVersion>0</MinorVersion></ProductDesc>
           <Installation><Uninstall><InstallLogFile>[DIR]/log</InstallLogFile>
             <InstallBackupFile>[DIR]/backup</InstallBackupFile></Uninstall></Installation>
           <DefValues>{values}</DefValues>

@@ -19,7 +19,7 @@ class Options(InstallerTest):
         files.mkdir()
         (files / "a").touch()
         (description / "install.xml").write_text(
-            "<ZantorGroupInstallation><ProductDesc><MajorVersion>7</MajorVersion></ProductDesc>"
+            "<ZantorGroupInstallation><ProductDesc><Fullname>P</Fullname><MajorVersion>7</MajorVersion><MinorVersion>0</MinorVersion></ProductDesc>"
             "<FileSet Name='all'><FN Dest='/nowhere'>a</FN></FileSet><Dialogs><CopyProgress/></Dialogs>"
             f"<CommandLineOverrides>{OVERRIDES}</CommandLineOverrides></ZantorGroupInstallation>")
         packed = self.folder / "packed"

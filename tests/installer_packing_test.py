@@ -2,11 +2,12 @@
 
 import hashlib
 import os
+import shutil
 import struct
 import unittest
 import zlib
 
-from harness import InstallerTest, main, programs
+from harness import InstallerTest, main, programs, source
 
 
 class Packing(InstallerTest):
@@ -22,7 +23,9 @@ class Packing(InstallerTest):
 
     def describe(self, files, more="<Dialogs><CopyProgress/></Dialogs>"):
         (self.description / "install.xml").write_text(
-            f'<ZantorGroupInstallation><FileSet Name="all">{files}</FileSet>{more}</ZantorGroupInstallation>')
+            "<ZantorGroupInstallation><ProductDesc><Fullname>P</Fullname><MajorVersion>1</MajorVersion>"
+            "<MinorVersion>0</MinorVersion></ProductDesc><DefValues><Value Name='DIR' DataType='value'>/p</Value></DefValues>"
+            f'<FileSet Name="all">{files}</FileSet>{more}</ZantorGroupInstallation>')
 
     def pack(self, *words, output="packed", **environment):
         done = self.run_program(programs / "pack_installer", *words, self.description, self.files, output, **environment)
@@ -135,13 +138,49 @@ class Packing(InstallerTest):
 
     def test_warns_of_what_pages_cannot_use(self):
         (self.description / "a.gif").write_text("GIF89a, no picture for a page")
+        (self.description / "empty.txt").write_text("\n")
+        (self.description / "wide.txt").write_text("Licence", "utf-16")
         self.describe("<FN Dest='[DIR]'>a.txt</FN>", "<Dialogs><Welcome BkgColour='#ffe0e0'><Image>a.gif</Image><Txt>Hello</Txt>"
+                      "<PlainEditText>empty.txt</PlainEditText><HtmlEditText>wide.txt</HtmlEditText>"
                       "<Field Type='Chekbox'>A</Field></Welcome></Dialogs>")
         done = self.run_program(programs / "pack_installer", self.description, self.files, "packed")
         warnings = [line.removeprefix("pack_installer: WARNING: ") for line in done.stderr.splitlines()]
-        self.assertEqual((done.returncode, len(warnings)), (0, 4), done.stderr)
-        for words in '"#ffe0e0" isn\'t six', "no element Txt", 'type "Chekbox"', "/a.gif: pictures are PNG or JPEG":
+        self.assertEqual((done.returncode, len(warnings)), (0, 7), done.stderr)
+        for words in "Nobody can remove the product", "/empty.txt: it is empty", "/wide.txt: texts are in UTF-8", '"#ffe0e0" isn\'t six', "no element Txt", 'type "Chekbox"', "/a.gif: pictures are PNG or JPEG":
             self.assertTrue(any(words in line for line in warnings), done.stderr)
+
+    def test_speaks_of_misspelt_names(self):
+        """The template packs without a word, and not with one wrong letter."""
+        template = source / "resources" / "sample_products" / "template"
+        shutil.copytree(template / "files", self.files, dirs_exist_ok=True)
+        shutil.copy(template / "description" / "licence.md", self.description)
+        (self.files / "installer").touch()
+        right = (template / "description" / "install.xml").read_text().replace('<Image x="25" y="25" w="96" h="96">logo.png</Image>', "")
+        for old, new, words in [
+                ("", "", ""),
+                ("Environment>", "Enviroment>", 'Nothing reads <Enviroment>. Is "Environment" meant?'),
+                ("<PostInstall Spec", "<PostInstal Spec", 'PostInstal does nothing by itself. Is "PostInstall"'),
+                ('"Examples" Condition', '"Examples" Conditon', "<FileSet> has no attribute Conditon"),
+                ('DataType="envvar"', 'DataType="envar"', 'Is "envvar" meant?'),
+                ('Type="Uninstall"', 'Type="uninstall"', '"uninstall" means nothing as Type of <Add>'),
+                ('Button Name="Next" Dis', 'Button Name="Nxet" Dis', 'Is "Next" meant?'),
+                ('Button Name="Next" Dis', 'Button Action="Run:Setup" Dis', "no element <Setup> with actions"),
+                ('Button Name="Next" Dis', 'Button Action="ConfirmExit" Dis', "ExitConfirmation, which is missing"),
+                ("'[ACCEPTED]'=='1'", "'[ACCEPTD]'=='1'", "Nobody sets the variable ACCEPTD"),
+                ("'[ACCEPTED]'=='1'", "[ACCEPTED]=1", "EnableCondition of <Button> is no condition"),
+                ("'[ACCEPTED]'=='1'", "1==1" + " " * 508, "EnableCondition of <Button> has more than 511 bytes"),
+                ('"[DIR]/examples"', '"[DRI]/examples"', 'DRI, which <FN> names. Is "DIR" meant?'),
+                (">DIR</Field>", ">DRI</Field>", "The variable DRI of <Field> has no value"),
+                ("Hello $ARTIST", "Hello $ARTSIT", "Nobody sets the variable ARTSIT"),
+                ("<UnregisterApp", "<UnregistreApp", "have no page UnregisterApplication"),
+                ("<UninstallCmd>[DIR]/installer", "<UninstallCmd>[DIR]/instaler", "which no FN brings"),
+                ("</IniFiles>", "</IniFile>", f"line {right[:right.index('</IniFiles>')].count(chr(10)) + 1}: ")]:
+            with self.subTest(new):
+                self.assertIn(old, right)
+                (self.description / "install.xml").write_text(right.replace(old, new) if old else right)
+                done = self.run_program(programs / "pack_installer", "--archive", self.description, self.files, "packed")
+                self.assertIn(words, done.stderr)
+                self.assertEqual(bool(words), bool(done.stderr), done.stderr)
 
     def test_refuses_to_overwrite_what_it_reads(self):
         (self.folder / "link").symlink_to(self.files)

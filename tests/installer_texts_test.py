@@ -60,7 +60,7 @@ class Texts(InstallerWindowTest):
         for name, text in texts.items():
             (description / name).write_text(text)
         (description / "install.xml").write_text(f"""<ZantorGroupInstallation>
-          <ProductDesc><Fullname>P</Fullname></ProductDesc>
+          <ProductDesc><Fullname>P</Fullname><MajorVersion>1</MajorVersion><MinorVersion>0</MinorVersion></ProductDesc>
           <Installation><Uninstall><InstallLogFile>[DIR]/log</InstallLogFile>
             <InstallBackupFile>[DIR]/backup</InstallBackupFile></Uninstall></Installation>
           <DefValues><Value Name="DIR" DataType="value">{self.folder}/t</Value><Value Name="KEY" DataType="value"/></DefValues>

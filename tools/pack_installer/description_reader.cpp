@@ -4,10 +4,28 @@
 
 #include <cstdio>
 
+namespace {
+
+void parse(PXML& tree, const std::string& path)
+{
+    constexpr int everything = 127 | PXML::allClosingNames;
+    const TUtils::ErrorCode error = tree.ParseFileStrict(path.c_str(), everything);
+    if (error && tree.lastLine() == 0) refuseOn(error, path); // it can't be read at all
+    const std::string place = path + ", line " + std::to_string(tree.lastLine()) + ": ";
+    if (error) {
+        const TUtils::ErrorRecord* fault = error.newest();
+        while (fault->cause)
+            fault = fault->cause.get();
+        throw Refusal(place + fault->message);
+    }
+    if (tree.count() == 0) throw Refusal(place + "There is no XML in UTF-8");
+}
+
+} // namespace
+
 DescriptionReader::DescriptionReader(const std::string& path)
 {
-    constexpr int everything = 127;
-    refuseOn(description.tree.ParseFileStrict(path.c_str(), everything), path);
+    parse(description.tree, path);
     warnings_.setPrefix(0);
     description.variables.init("HostInstallation", nullptr, nullptr).release();
     files.readFileSets();
@@ -17,12 +35,16 @@ DescriptionReader::DescriptionReader(const std::string& path)
     }
     hasPages = pages.readDialogs(false) == 0;
     uninstallPages.readDialogs(true);
+    if (!warnings_.fault.empty()) throw Refusal(warnings_.fault);
 }
 
 void DescriptionReader::Warnings::write(const char* bytes, int length)
 {
-    const std::string line(bytes, static_cast<std::size_t>(length));
+    constexpr std::string_view error = "ERROR: ";
+    std::string line(bytes, static_cast<std::size_t>(length));
+    line.resize(line.find_last_not_of("\r\n") + 1);
+    if (line.starts_with(error) && fault.empty()) fault = line.substr(error.size());
     const bool isTaste = line.find("RichEditText could be very slow") != line.npos;
     if (!line.starts_with("WARNING: ") || isTaste || !shown.insert(line).second) return;
-    std::fprintf(stderr, "pack_installer: %s\n", line.substr(0, line.find_last_not_of("\r\n") + 1).c_str());
+    std::fprintf(stderr, "pack_installer: %s\n", line.c_str());
 }

@@ -13,10 +13,11 @@ class DescriptionReader
     explicit DescriptionReader(const std::string& path);
 
   private:
-    // Shows each warning once.
+    // Shows each warning once, and keeps the first error.
     struct Warnings : PConsole {
         void write(const char* bytes, int length) override;
         std::set<std::string> shown;
+        std::string fault;
     };
     Warnings warnings_;
     RunSettings settings_{.log = &warnings_};

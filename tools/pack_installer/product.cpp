@@ -4,6 +4,8 @@
 #include "installer/payload/file_alias.h"
 #include "platform/directory.h"
 #include "platform/path.h"
+#include "tools/pack_installer/check_names.h"
+#include "tools/pack_installer/check_removal.h"
 #include "tools/pack_installer/description_reader.h"
 #include "tools/pack_installer/installed_files.h"
 #include "tools/pack_installer/refusal.h"
@@ -175,5 +177,7 @@ ArchiveContents readProduct(const std::string& description, const std::string& f
     const std::vector<ShownFile> shownFiles = findShownFiles(reader);
     checkShownFiles(reader, shownFiles, contents);
     checkInstalledFiles(reader, shownFiles, contents, isPart);
+    checkRemoval(reader);
+    checkNames(reader, contents);
     return contents;
 }

@@ -38,11 +38,17 @@ const ArchiveFile* findFile(const std::vector<ArchiveFile>& files, std::string_v
     return found == files.end() ? nullptr : &*found;
 }
 
-bool isPicture(const std::string& path)
+// Why a page can't show it; empty for one that it can.
+std::string faultOf(const ShownFile& shown, const std::string& path)
 {
     FileBytes file;
     refuseOn(InstallerFileUtils::readFileBuf(path.c_str(), file), path);
-    return pictureFormatOf(file.view()) != PictureFormat::unknown;
+    const std::string_view content = file.view();
+    if (shown.isPicture && pictureFormatOf(content) == PictureFormat::unknown)
+        return "pictures are PNG or JPEG files";
+    if (shown.isText && content.find_first_not_of(" \t\r\n") == content.npos) return "it is empty";
+    if (shown.isText && content.find('\0') != content.npos) return "texts are in UTF-8, not in UTF-16";
+    return {};
 }
 
 // "product/guide.txt" is a file of a product inside this one.
@@ -74,7 +80,7 @@ void addFiles(const DialogRecord& page, std::vector<ShownFile>& files)
     for (const DialogControlRecord& control : page.controls) {
         const bool isPicture = control.type == ControlType::image || control.type == ControlType::slideShow;
         for (const std::string& alias : filesOf(control))
-            files.push_back({alias, name, isPicture});
+            files.push_back({alias, name, isPicture, !isPicture});
     }
     for (const DialogRecord& subDialog : page.subDialogs)
         addFiles(subDialog, files);
@@ -113,8 +119,8 @@ void checkShownFiles(DescriptionReader& reader, const std::vector<ShownFile>& fi
         if (!packed && !isInside(contents.installations, file.alias))
             throw Refusal("The page " + file.page + " shows \"" + file.alias +
                           "\", which is missing: put it beside install.xml, or name it in a file set");
-        if (packed && file.isPicture && !isPicture(packed->path))
-            reader.warn("The page " + file.page + " can't show " + packed->path +
-                        ": pictures are PNG or JPEG files");
+        const std::string fault = packed ? faultOf(file, packed->path) : "";
+        if (!fault.empty())
+            reader.warn("The page " + file.page + " can't show " + packed->path + ": " + fault);
     }
 }

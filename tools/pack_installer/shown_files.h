@@ -11,6 +11,7 @@ struct ShownFile {
     std::string alias;
     std::string page;
     bool isPicture = false;
+    bool isText = false;
 };
 
 // The texts and pictures of all pages to install with. It warns of those to remove with, which have none.

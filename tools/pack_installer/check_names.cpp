@@ -1,0 +1,377 @@
+#include "tools/pack_installer/check_names.h"
+
+#include "installer/description/value_size.h"
+#include "installer/payload/file_manager.h"
+#include "installer/payload/installer_files.h"
+#include "installer/system/system_directories.h"
+#include "installer/variables/condition.h"
+#include "installer/variables/variable_references.h"
+#include "tools/pack_installer/described_names.h"
+#include "tools/pack_installer/description_reader.h"
+#include "tools/pack_installer/refusal.h"
+#include "utility/buffer_stream.h"
+
+#include <cstring>
+#include <map>
+
+namespace {
+
+constexpr std::string_view digits = "0123456789";
+
+std::string_view withoutNumber(std::string_view name)
+{
+    return name.substr(0, name.find_last_not_of(digits) + 1);
+}
+
+// One letter is missing, added, wrong, or two are exchanged. Numbers at the end tell names apart.
+bool isMisspelt(std::string_view name, std::string_view right)
+{
+    std::string_view one = withoutNumber(name), other = withoutNumber(right);
+    if (std::max(one.size(), other.size()) < 3 || one == other) return false;
+    const auto same = [](char a, char b) { return TUtils::sameIgnoringCase({&a, 1}, {&b, 1}); };
+    if (one.size() > other.size()) std::swap(one, other);
+    while (!one.empty() && same(one.front(), other.front())) {
+        one.remove_prefix(1);
+        other.remove_prefix(1);
+    }
+    while (!one.empty() && same(one.back(), other.back())) {
+        one.remove_suffix(1);
+        other.remove_suffix(1);
+    }
+    return other.size() <= 1 ||
+           (one.size() == 2 && other.size() == 2 && same(one[0], other[1]) && same(one[1], other[0]));
+}
+
+// " Is "Next" meant?" for "Nxet".
+template <typename Names>
+std::string suggestion(std::string_view name, const Names& names)
+{
+    for (const std::string_view right : names)
+        if (isMisspelt(name, right)) return ". Is \"" + std::string(right) + "\" meant?";
+    return {};
+}
+
+std::vector<std::string> namesOfPlace(std::string_view place)
+{
+    std::vector<std::string> names;
+    for (const KnownElement& known : vocabulary::elements)
+        if (vocabulary::has(known.place, place, " ", " ") && known.names != "*")
+            std::ranges::move(partsOf(known.names, ' '), std::back_inserter(names));
+    if (place == "actions")
+        for (const NamedRunAction& action : runActions)
+            names.emplace_back(action.name);
+    return names;
+}
+
+class NameCheck
+{
+  public:
+    NameCheck(DescriptionReader& reader, const ArchiveContents& contents);
+    void checkDescription();
+    void checkExpandedFiles();
+
+  private:
+    void check(const DescriptionElement& element, std::string_view place, const ElementMeaning& meaning);
+    void check(const DescriptionElement& element, const KnownAttribute& attribute, const std::string& text);
+    void checkAttributeNames(const DescriptionElement& element, const ElementMeaning& meaning);
+    void checkWords(const DescriptionElement& element, const KnownAttribute& attribute,
+                    const std::string& text);
+    void checkValue(const DescriptionElement& element);
+    void checkCreatedFile(const DescriptionElement& element);
+    void checkTrigger(const DescriptionElement& element);
+    void checkButtonActions(const DescriptionElement& element);
+    void checkTasks(const DescriptionElement& page);
+    void checkActions(const DescriptionElement& element, const std::string& tag);
+    void refuseFaults(const DescriptionElement& element, const KnownAttribute& attribute,
+                      const std::string& condition);
+    void warnOfUnknown(const DescriptionElement& element, std::string_view place);
+
+    // Variables that a text names: all must be known, or only none be misspelt.
+    enum class Need { all, spelling };
+    void checkVariables(const DescriptionElement& element, std::string_view text, Need need);
+    void checkVariable(const DescriptionElement& element, std::string_view name, Need need);
+    bool isKnown(std::string_view variable) const;
+
+    void warn(const DescriptionElement& element, const std::string& text)
+    {
+        reader_.warn("Line " + std::to_string(element.line()) + ": " + text);
+    }
+
+    DescriptionReader& reader_;
+    const ArchiveContents& contents_;
+    const DescribedNames names_;
+    std::map<std::string, std::set<std::string, std::less<>>, std::less<>> parts_; // their variables
+};
+
+std::set<std::string, std::less<>> variablesOf(const ArchiveFile& installation)
+{
+    const auto archive = createDecompressManager();
+    refuseOn(archive->init(installation.path.c_str(), 0, payloadDescription), installation.path);
+    FileBytes description;
+    refuseOn(archive->extractFile("install.xml", description), installation.path);
+    PBufStream stream(description.data.get(), description.size);
+    PXML tree;
+    refuseOn(tree.ParseStreamStrict(stream, 0), installation.path);
+    return DescribedNames(tree).variables;
+}
+
+NameCheck::NameCheck(DescriptionReader& reader, const ArchiveContents& contents)
+    : reader_(reader), contents_(contents), names_(reader.description.tree)
+{
+    for (const ArchiveFile& installation : contents.installations)
+        parts_[installation.alias] = variablesOf(installation);
+}
+
+// Which the installer leaves as they are, though they name variables.
+void NameCheck::checkExpandedFiles()
+{
+    for (const FileRecord& record : reader_.files.files) {
+        const auto packed = std::ranges::find(contents_.files, record.alias.view(), &ArchiveFile::alias);
+        if (!record.expandVarsInFile || packed == contents_.files.end()) continue;
+        FileBytes file;
+        refuseOn(InstallerFileUtils::readFileBuf(packed->path.c_str(), file), packed->path);
+        std::string text(file.view());
+        const bool isBinary = std::erase(text, '\0') > 0;
+        if (!isBinary && packed->size < expandableSize) continue;
+        std::string_view rest = text, before, name;
+        while (takeBracketName(rest, before, name)) {
+            if (!isKnown(name)) continue;
+            reader_.warn("The variables in " + packed->path + " stay as they are: " +
+                         (isBinary ? "texts are in UTF-8, not in UTF-16"
+                                   : "from 8 KB on it takes CreateFile, which does up to 1 MB"));
+            break;
+        }
+    }
+}
+
+void NameCheck::checkDescription()
+{
+    names_.visit([this](const DescriptionElement& element, std::string_view place,
+                        const std::optional<ElementMeaning>& meaning) {
+        if (meaning)
+            check(element, place, *meaning);
+        else if (place != "page") // of those its reader warns
+            warnOfUnknown(element, place);
+    });
+}
+
+void NameCheck::warnOfUnknown(const DescriptionElement& element, std::string_view place)
+{
+    const std::string name = element.name(), meant = suggestion(name, namesOfPlace(place));
+    // Other products, and texts of this one, may read what a product says of itself.
+    if (meant.empty() && place == "ProductDesc") return;
+    warn(element, "Nothing reads <" + name + ">" + meant);
+}
+
+void NameCheck::check(const DescriptionElement& element, std::string_view place,
+                      const ElementMeaning& meaning)
+{
+    checkAttributeNames(element, meaning);
+    for (const KnownAttribute& attribute : meaning.attributes)
+        if (const char* text = attribute.of(reader_.description.tree, element.index()); text && *text)
+            check(element, attribute, text);
+    if (std::ranges::find(meaning.attributes, ".", &KnownAttribute::name) == meaning.attributes.end())
+        checkVariables(element, element.text(), Need::spelling);
+    if (place == "pages") {
+        const std::string meant = suggestion(element.name(), namesOfPlace(place));
+        if (!meant.empty())
+            warn(element, "The page " + std::string(element.name()) + " does nothing by itself" + meant);
+        checkTasks(element);
+    }
+    checkButtonActions(element);
+    if (element.is("Value") && place == "DefValues") checkValue(element);
+    if (element.is("Trigger")) checkTrigger(element);
+    if (element.is("CreateFile")) checkCreatedFile(element);
+    if (isType(element, "DiskSpace") && element.get("Content"))
+        for (const std::string& name : partsOf(element.get("Content"), ';'))
+            checkVariable(element, name, Need::all);
+}
+
+void NameCheck::checkAttributeNames(const DescriptionElement& element, const ElementMeaning& meaning)
+{
+    for (const PXML::Attribute& given : reader_.description.tree.attributes(element.index())) {
+        std::vector<std::string_view> names;
+        for (const KnownAttribute& known : meaning.attributes)
+            names.push_back(known.name);
+        const auto isGiven = [&](std::string_view name) {
+            return TUtils::sameIgnoringCase(name, given.name);
+        };
+        if (std::ranges::none_of(names, isGiven))
+            warn(element, "<" + std::string(element.name()) + "> has no attribute " + given.name +
+                              suggestion(given.name, names));
+    }
+}
+
+void NameCheck::check(const DescriptionElement& element, const KnownAttribute& attribute,
+                      const std::string& text)
+{
+    switch (attribute.sign) {
+    case '?':
+        return refuseFaults(element, attribute, text);
+    case '|':
+        for (const std::string& condition : partsOf(text, '|'))
+            refuseFaults(element, attribute, condition);
+        return;
+    case '/':
+        return checkVariables(element, text, Need::all);
+    case '$':
+        for (const std::string& name : partsOf(text, ';'))
+            checkVariable(element, name, Need::all);
+        return;
+    case '#':
+        return checkActions(element, text);
+    case ':':
+        return checkWords(element, attribute, text);
+    case '~':
+        if (const std::string meant = suggestion(text, attribute.words); !meant.empty())
+            warn(element, "<" + std::string(element.name()) + "> is only called " + text + meant);
+        return;
+    case '=':
+        if (const std::string meant = suggestion(text, names_.declared);
+            !meant.empty() && !names_.declared.contains(text))
+            warn(element,
+                 "The variable " + text + " of <" + element.name() + "> has no value in DefValues" + meant);
+        return;
+    default:
+        return checkVariables(element, text, Need::spelling);
+    }
+}
+
+void NameCheck::refuseFaults(const DescriptionElement& element, const KnownAttribute& attribute,
+                             const std::string& condition)
+{
+    const std::string fault = faultOfCondition(condition);
+    const std::string what = attribute.name == "." ? "the text" : std::string(attribute.name);
+    if (!fault.empty())
+        throw Refusal("Line " + std::to_string(element.line()) + ": " + what + " of <" + element.name() +
+                      "> is no condition, \"" + condition + "\": " + fault);
+    checkVariables(element, condition, Need::all);
+}
+
+void NameCheck::checkWords(const DescriptionElement& element, const KnownAttribute& attribute,
+                           const std::string& text)
+{
+    for (const std::string& part : partsOf(text, ';')) {
+        const std::string word = part.substr(0, part.find('='));
+        const auto isWord = [&](std::string_view known) {
+            return attribute.isExact ? known == word : TUtils::sameIgnoringCase(known, word);
+        };
+        if (word.empty() || std::ranges::any_of(attribute.words, isWord)) continue;
+        const std::string what = attribute.name == "." ? "the text" : std::string(attribute.name);
+        warn(element, "\"" + word + "\" means nothing as " + what + " of <" + element.name() + ">" +
+                          suggestion(word, attribute.words));
+    }
+}
+
+void NameCheck::checkActions(const DescriptionElement& element, const std::string& tag)
+{
+    if (reader_.description.tree.findNext(tag) < 0)
+        warn(element, "There is no element <" + tag + "> with actions to run");
+}
+
+void NameCheck::checkCreatedFile(const DescriptionElement& element)
+{
+    const std::string_view alias = element.text();
+    const auto isPacked = [&](const std::vector<ArchiveFile>& files) {
+        return std::ranges::find(files, alias, &ArchiveFile::alias) != files.end();
+    };
+    if (alias.find_first_of("[/") == alias.npos && !isPacked(contents_.description) &&
+        !isPacked(contents_.files))
+        warn(element, "CreateFile names the file " + std::string(alias) + ", but no FN has this alias");
+}
+
+void NameCheck::checkTrigger(const DescriptionElement& element)
+{
+    const char* value = element.get("Value");
+    if (value && isType(element, "RunActions")) checkActions(element, value);
+}
+
+void NameCheck::checkButtonActions(const DescriptionElement& element)
+{
+    const std::vector<std::string> known = partsOf(vocabulary::buttonActions, ' ');
+    for (const std::string& action : buttonActionsOf(element)) {
+        const auto is = [&](std::string_view name) { return TUtils::sameIgnoringCase(name, action); };
+        if (const std::string tag = behindPrefix(action, "Run:"); !tag.empty())
+            checkActions(element, tag);
+        else if (is("ConfirmExit") && !reader_.description.first("ExitConfirmation").exists())
+            warn(element, "ConfirmExit shows the page ExitConfirmation, which is missing");
+        else if (!action.starts_with('[') && behindPrefix(action, "URL:").empty() &&
+                 std::ranges::none_of(known, is))
+            warn(element, "\"" + action + "\" is no action of a button" + suggestion(action, known));
+    }
+}
+
+// A sub-page comes when the task list names it just so.
+void NameCheck::checkTasks(const DescriptionElement& page)
+{
+    const DescriptionElement list = page.child("TaskList"), pages = page.child("SubDialogs");
+    if (!list.exists() || !pages.exists()) return;
+    for (const auto& [from, to] : {std::pair(list, pages), std::pair(pages, list)})
+        for (const DescriptionElement& element : from.children())
+            if (!to.childNamed(element.name()).exists())
+                warn(element, "<" + std::string(element.name()) + "> stands in " + from.name() +
+                                  ", but not in " + to.name() + ": this page never comes");
+}
+
+// Without one of its variables it has no value at all.
+void NameCheck::checkValue(const DescriptionElement& element)
+{
+    const std::string_view type = element.get("DataType") ? element.get("DataType") : "";
+    const auto is = [&](std::string_view name) { return TUtils::sameIgnoringCase(type, name); };
+    const std::size_t length = std::strlen(element.text());
+    const std::size_t longest =
+        is("value") ? valueSize - 1 : decltype(VariableRecord::value)(element.text()).view().size();
+    if (length > longest)
+        throw Refusal("Line " + std::to_string(element.line()) + ": the text of <Value> has more than " +
+                      std::to_string(longest) + " bytes, and the variable would stay empty");
+    if (is("expandvar")) checkVariables(element, element.text(), Need::all);
+    std::string_view rest = element.text(), before, name;
+    while ((is("value") || is("checkfile")) && takeDollarName(rest, before, name))
+        checkVariable(element, name, Need::all);
+}
+
+void NameCheck::checkVariables(const DescriptionElement& element, std::string_view text, Need need)
+{
+    std::string_view before, name;
+    while (takeBracketName(text, before, name))
+        checkVariable(element, name, need);
+}
+
+void NameCheck::checkVariable(const DescriptionElement& element, std::string_view name, Need need)
+{
+    if (name.starts_with('?')) { // whether somebody sets it is the question
+        name.remove_prefix(1);
+        need = Need::spelling;
+    }
+    name = name.substr(0, name.find(':'));
+    if (isKnown(name)) return;
+    const std::string meant = suggestion(name, names_.variables);
+    if (need == Need::all || !meant.empty())
+        warn(element, "Nobody sets the variable " + std::string(name) + ", which <" + element.name() +
+                          "> names" + meant);
+}
+
+bool NameCheck::isKnown(std::string_view variable) const
+{
+    if (variable.starts_with('$') || names_.variables.contains(variable) ||
+        vocabulary::knows(vocabulary::Kind::variable, variable))
+        return true;
+    const std::size_t slash = variable.find_first_of("/\\");
+    if (slash == variable.npos) return false;
+    const std::string first(variable.substr(0, slash)), rest(variable.substr(slash + 1));
+    std::string path;
+    if (TUtils::sameIgnoringCase(first, "XML")) return reader_.description.findReferred(rest.c_str()) >= 0;
+    if (TUtils::sameIgnoringCase(first, "SHELL"))
+        return !SystemDirsCollection::getDirectory(rest.c_str(), path);
+    const auto part = parts_.find(first);
+    return part != parts_.end() && part->second.contains(rest);
+}
+
+} // namespace
+
+void checkNames(DescriptionReader& reader, const ArchiveContents& contents)
+{
+    NameCheck check(reader, contents);
+    check.checkDescription();
+    check.checkExpandedFiles();
+}
