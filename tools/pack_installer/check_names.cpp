@@ -42,7 +42,7 @@ bool isMisspelt(std::string_view name, std::string_view right)
            (one.size() == 2 && other.size() == 2 && same(one[0], other[1]) && same(one[1], other[0]));
 }
 
-// " Is "Next" meant?" for "Nxet".
+// ". Is "Next" meant?" for "Nxet".
 template <typename Names>
 std::string suggestion(std::string_view name, const Names& names)
 {
@@ -61,6 +61,11 @@ std::vector<std::string> namesOfPlace(std::string_view place)
         for (const NamedRunAction& action : runActions)
             names.emplace_back(action.name);
     return names;
+}
+
+std::string_view titleOf(const KnownAttribute& attribute)
+{
+    return attribute.name == "." ? "the text" : attribute.name;
 }
 
 class NameCheck
@@ -241,10 +246,9 @@ void NameCheck::refuseFaults(const DescriptionElement& element, const KnownAttri
                              const std::string& condition)
 {
     const std::string fault = faultOfCondition(condition);
-    const std::string what = attribute.name == "." ? "the text" : std::string(attribute.name);
     if (!fault.empty())
-        throw Refusal("Line " + std::to_string(element.line()) + ": " + what + " of <" + element.name() +
-                      "> is no condition, \"" + condition + "\": " + fault);
+        throw Refusal("Line " + std::to_string(element.line()) + ": " + std::string(titleOf(attribute)) +
+                      " of <" + element.name() + "> is no condition, \"" + condition + "\": " + fault);
     checkVariables(element, condition, Need::all);
 }
 
@@ -257,9 +261,8 @@ void NameCheck::checkWords(const DescriptionElement& element, const KnownAttribu
             return attribute.isExact ? known == word : TUtils::sameIgnoringCase(known, word);
         };
         if (word.empty() || std::ranges::any_of(attribute.words, isWord)) continue;
-        const std::string what = attribute.name == "." ? "the text" : std::string(attribute.name);
-        warn(element, "\"" + word + "\" means nothing as " + what + " of <" + element.name() + ">" +
-                          suggestion(word, attribute.words));
+        warn(element, "\"" + word + "\" means nothing as " + std::string(titleOf(attribute)) + " of <" +
+                          element.name() + ">" + suggestion(word, attribute.words));
     }
 }
 
@@ -353,8 +356,9 @@ void NameCheck::checkVariable(const DescriptionElement& element, std::string_vie
 
 bool NameCheck::isKnown(std::string_view variable) const
 {
+    const auto is = [&](std::string_view name) { return TUtils::sameIgnoringCase(name, variable); };
     if (variable.starts_with('$') || names_.variables.contains(variable) ||
-        vocabulary::knows(vocabulary::Kind::variable, variable))
+        std::ranges::any_of(partsOf(vocabulary::variables, ' '), is))
         return true;
     const std::size_t slash = variable.find_first_of("/\\");
     if (slash == variable.npos) return false;
