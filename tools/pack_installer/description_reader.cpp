@@ -1,5 +1,6 @@
 #include "tools/pack_installer/description_reader.h"
 
+#include "installer/payload/installer_files.h"
 #include "tools/pack_installer/refusal.h"
 
 #include <cstdio>
@@ -11,6 +12,10 @@ void parse(PXML& tree, const std::string& path)
     constexpr int everything = 127 | PXML::allClosingNames;
     const TUtils::ErrorCode error = tree.ParseFileStrict(path.c_str(), everything);
     if (error && tree.lastLine() == 0) refuseOn(error, path); // it can't be read at all
+    FileBytes text;
+    if (error && !InstallerFileUtils::readFileBuf(path.c_str(), text) &&
+        text.view().find('\0') != std::string_view::npos)
+        throw Refusal(path + " is no text in UTF-8");
     const std::string place = path + ", line " + std::to_string(tree.lastLine()) + ": ";
     if (error) {
         const TUtils::ErrorRecord* fault = error.newest();
@@ -18,7 +23,7 @@ void parse(PXML& tree, const std::string& path)
             fault = fault->cause.get();
         throw Refusal(place + fault->message);
     }
-    if (tree.count() == 0) throw Refusal(place + "There is no XML in UTF-8");
+    if (tree.count() == 0) throw Refusal(place + "There is no element");
 }
 
 } // namespace
