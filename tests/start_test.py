@@ -17,6 +17,18 @@ class WithDisplay(PlayerTest):
         player = self.start_player("--exit")
         self.assertEqual((player.wait(), player.output()), (0, ""))
 
+    def test_files_that_cannot_be_opened_get_one_box(self):
+        """Nobody who double-clicks a file sees what the console says."""
+        for name in "broken.mp4", "text.mov":
+            (self.folder / name).write_text("nothing")
+        self.file("good.png", "convert -size 320x200 xc:red")
+        player = self.start_player("--transient", "broken.mp4", "good.png", "text.mov", "--pp_visible=0")
+        player.window("^Zantor Player$")
+        for name in "broken.mp4", "text.mov":
+            self.assertIn(f'{name}": ', player.output())
+        self.assertEqual(self.run_player("--attach", "--exit").returncode, 0)  # the box holds up nobody
+        self.assertEqual(player.wait(), 1)
+
     def test_window_opens_and_closes(self):
         player = self.start_player()
         window = player.window()

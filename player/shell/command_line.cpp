@@ -23,6 +23,7 @@
 #include <cstdlib>
 #include <set>
 #include <span>
+#include <utility>
 
 namespace {
 
@@ -89,6 +90,29 @@ std::size_t open_media(const std::string& word, std::span<const std::string> fol
     return taken + 1;
 }
 
+std::string file_faults;
+
+// Opens what a word names, and keeps for the window what is wrong with it.
+template <class Open>
+void hear_of_file(const std::string& word, Open open)
+{
+    message_lines lines;
+    bool failed = true;
+    {
+        const command_messages_kept told;
+        try {
+            failed = !open();
+        } catch (const std::exception&) {
+            report_current_exception(word);
+        }
+        lines = told.lines;
+    }
+    if (!lines.empty()) report_lines(lines);
+    if (!failed) return;
+    note_failed_file();
+    if (!main_window()) file_faults += lines.shown;
+}
+
 // Runs a word and returns how many of those behind it belong to it.
 std::size_t run_word(const std::string& word, std::span<const std::string> following)
 {
@@ -103,8 +127,11 @@ std::size_t run_word(const std::string& word, std::span<const std::string> follo
     }
     // What follows is meant for this file. If it can't be opened, no other layer is to suffer it.
     jiv::document().clear_selection();
-    const std::size_t taken = open_media(word, following);
-    if (!jiv::document().has_selection()) note_failed_file();
+    std::size_t taken = 0;
+    hear_of_file(word, [&] {
+        taken = open_media(word, following);
+        return jiv::document().has_selection();
+    });
     return taken;
 }
 
@@ -129,7 +156,8 @@ std::size_t open_first_composition(const std::vector<std::string>& words)
         first++;
     if (first == words.size() || !is_composition_file_name(words[first]) || words[first].starts_with("--"))
         return 1;
-    open_composition(words[first]);
+    // It opens without those of its files that can't be.
+    hear_of_file(words[first], [&] { return open_composition(words[first]) && !has_failed_file(); });
     return first + 1;
 }
 
@@ -157,6 +185,11 @@ void process_command_line(const std::vector<std::string>& words)
     std::fflush(stdout); // whoever reads it through a pipe needn't wait for the program's end
 }
 
+std::string take_file_faults()
+{
+    return std::exchange(file_faults, {});
+}
+
 bool is_command_line_running()
 {
     return lines_in_progress > 0;
@@ -173,8 +206,10 @@ void run_command_file(const std::string& path)
     try {
         text = read_text(file);
     } catch (const io::exception&) {
-        report_open_error(file);
-        return note_failed_file();
+        return hear_of_file(file, [&] {
+            report_open_error(file);
+            return false;
+        });
     }
     const file_in_progress entry(file);
     run_command_text("zantorplayer\n" + text);

@@ -123,7 +123,7 @@ int run_application(const std::vector<std::string>& words)
     auto opening = std::make_unique<jiv::opening_together>();
     process_command_line(words);
     const bool failed = has_failed_file();
-    const int status = run_main_window(std::move(opening));
+    const int status = run_main_window(std::move(opening), take_file_faults());
     return failed && status == 0 ? 1 : status;
 }
 

@@ -15,6 +15,7 @@
 #include "player/shell/view.h"
 #include "player/shell/window_placement.h"
 #include "player/views/image_widget.h"
+#include "player/widgets/shown_messages.h"
 #include "player/widgets/window_layout.h"
 
 #include <QApplication>
@@ -122,7 +123,7 @@ void open_view()
 
 } // namespace
 
-int run_main_window(std::unique_ptr<jiv::opening_together> opening)
+int run_main_window(std::unique_ptr<jiv::opening_together> opening, const std::string& faults)
 {
     if (exit_flag) {
         jiv::document().stop_preload();
@@ -150,6 +151,7 @@ int run_main_window(std::unique_ptr<jiv::opening_together> opening)
         if (!window->windowHandle()->isExposed()) return;
         until_seen.stop();
         opening.reset();
+        if (!faults.empty() && !is_without_display()) show_messages(faults);
     });
     until_seen.start(20);
     if (pending_full_screen) toggle_full_screen();

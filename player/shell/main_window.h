@@ -12,8 +12,8 @@ class QWidget;
 
 // Shows the main window and runs the event loop until it closes. Returns the program's exit status; 0,
 // without a window, when the end was requested before. What has been opened is loaded ahead when the window
-// is there.
-int run_main_window(std::unique_ptr<jiv::opening_together> opening = {});
+// is there, which also tells of `faults`.
+int run_main_window(std::unique_ptr<jiv::opening_together> opening = {}, const std::string& faults = {});
 
 // Closes the window, or keeps it from opening.
 void request_exit();

@@ -1,6 +1,7 @@
 #include "player/widgets/shown_messages.h"
 
 #include "player/base/command_messages.h"
+#include "player/base/text.h"
 
 #include <QApplication>
 #include <QMainWindow>
@@ -26,20 +27,41 @@ QWidget* parent_of_box()
     return nullptr;
 }
 
-void show_gathered()
+void add_line(const std::string& line)
 {
-    if (line_count == 0) return;
-    QMessageBox box(parent_of_box());
+    if (++line_count <= most_lines) gathered += QString::fromStdString(line);
+}
+
+void fill_box(QMessageBox& box)
+{
     box.setWindowTitle("Zantor Player");
     box.setIcon(QMessageBox::Warning);
     box.setTextFormat(Qt::PlainText); // names of files may look like HTML
     if (line_count > most_lines) gathered += "...";
     box.setText(std::exchange(gathered, {}).trimmed());
     line_count = 0;
+}
+
+void show_gathered()
+{
+    if (line_count == 0) return;
+    QMessageBox box(parent_of_box());
+    fill_box(box);
     box.exec();
 }
 
 } // namespace
+
+void show_messages(const std::string& lines)
+{
+    for (const std::string& line : split_at_char(lines, '\n'))
+        if (!line.empty()) add_line(line + '\n');
+    auto* const box = new QMessageBox(parent_of_box());
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    box->setWindowModality(Qt::NonModal);
+    fill_box(*box);
+    box->show();
+}
 
 thread_local const command_messages_shown* command_messages_shown::innermost = nullptr;
 
@@ -59,5 +81,5 @@ command_messages_shown::~command_messages_shown()
 void command_messages_shown::hear(const std::string& line)
 {
     if (!innermost || QThread::currentThread()->loopLevel() > innermost->loops_) return;
-    if (++line_count <= most_lines) gathered += QString::fromStdString(line);
+    add_line(line);
 }

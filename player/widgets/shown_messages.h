@@ -2,6 +2,9 @@
 
 #include <string>
 
+// Shows lines in a box beside the window, which can be used meanwhile.
+void show_messages(const std::string& lines);
+
 // What commands and fields have to say while one of these lives is shown in one message box afterwards. For
 // whatever somebody starts in the window: keys, menu entries, the buttons of dialogs.
 //
