@@ -64,6 +64,10 @@ bool InstallationRun::openRecords()
     writeActionLogVariables(product_, actions_);
     isLogLost_ = findLostLog();
     readOlderLog();
+    ParsedActionLog own;
+    own.descriptionPath = olderLog_.descriptionPath.empty() ? descriptionPath_ : olderLog_.descriptionPath;
+    neighbours_.emplace(product_.system, own, Neighbours::Unfinished::included, log_);
+    goOnAfter(neighbours_->newestTime());
     if (!openBackup()) {
         actions_.close().release();
         platform::remove_file(actionsPath_);
@@ -75,8 +79,6 @@ bool InstallationRun::openRecords()
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
         for (const TUtils::CharString& line : olderLog_[kind])
             olderFiles_[placeIn(line.view())] = line.view();
-    neighbours_.emplace(product_.system, olderLog_);
-    goOnAfter(neighbours_->newestTime());
     return true;
 }
 

@@ -45,20 +45,25 @@ std::string registryPlaceOf(std::string_view record)
 
 } // namespace
 
-Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours)
+Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours, Unfinished unfinished,
+                       PConsole* console)
     : system_(system), ownBackup_(ours.backupPath.view())
 {
     std::set<std::string> known;
     const std::string own = TUtils::plainPath(ours.descriptionPath.view());
-    for (const std::string& path : system.findInstallLogs()) {
-        auto log = known.insert(path).second ? InstalledLog::open(path) : std::nullopt;
-        if (!log) continue;
+    const auto add = [&](std::optional<InstalledLog> log, bool isWhole) {
+        if (!log) return;
         for (const LogLine& line : log->lines())
             newestTime_ = std::max(newestTime_, timeOf(line.text));
-        if (TUtils::plainPath(log->descriptionPath()) == own)
-            ownLog_ = path;
-        else
+        if (TUtils::plainPath(log->descriptionPath()) != own)
             logs_.push_back(std::move(*log));
+        else if (isWhole)
+            ownLog_ = log->path();
+    };
+    for (const std::string& path : system.findInstallLogs()) {
+        if (!known.insert(path).second) continue;
+        if (unfinished == Unfinished::included) add(InstalledLog::openUnfinished(path, console), false);
+        add(InstalledLog::open(path), true);
     }
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut, ActionKind::dir})
         forEach(kind, [&](Line line, std::string_view text) {

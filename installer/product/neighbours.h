@@ -18,7 +18,10 @@ struct SettingChange;
 class Neighbours
 {
   public:
-    Neighbours(SystemOperations& system, const ParsedActionLog& ours);
+    // Installations that were cut off are neighbours, too: what they had replaced is put back first.
+    enum class Unfinished { left, included };
+    Neighbours(SystemOperations& system, const ParsedActionLog& ours,
+               Unfinished unfinished = Unfinished::left, PConsole* console = nullptr);
     Neighbours(const Neighbours&) = delete;
     Neighbours& operator=(const Neighbours&) = delete;
 

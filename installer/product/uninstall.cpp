@@ -142,7 +142,7 @@ void UninstallationRun::readCurrentLog(const std::string& path)
 void UninstallationRun::leaveToNeighbours(const std::string& installedLog)
 {
     const ChangeLock lock;
-    Neighbours neighbours(product_.system, actions_);
+    Neighbours neighbours(product_.system, actions_, Neighbours::Unfinished::included, log_);
     readCurrentLog(neighbours.ownLog().empty() ? installedLog : neighbours.ownLog());
     if (!installedLog.empty()) addUnfinishedLog(installedLog, actions_, log_);
     for (const ActionKind kind :

@@ -1,6 +1,7 @@
 #include "installer/records/installed_log.h"
 
 #include "installer/payload/installer_files.h"
+#include "installer/records/backup_file.h"
 #include "installer/records/own_records.h"
 
 #include <algorithm>
@@ -10,7 +11,7 @@ bool lockInstalledLog(const std::string& path, platform::file& lock)
     return lock.open(path, platform::open_mode::read) == 0 && lock.try_lock(true);
 }
 
-std::optional<InstalledLog> InstalledLog::open(const std::string& path)
+std::optional<InstalledLog> InstalledLog::read(const std::string& path)
 {
     platform::file lock;
     FileBytes file;
@@ -22,9 +23,27 @@ std::optional<InstalledLog> InstalledLog::open(const std::string& path)
     log.path_ = path;
     log.lines_ = splitActionLog(file.view().substr(0, end));
     log.rest_ = file.view().substr(end);
+    return log.lines_.size() > 1 ? std::optional(std::move(log)) : std::nullopt;
+}
+
+std::optional<InstalledLog> InstalledLog::open(const std::string& path)
+{
+    auto log = read(path);
     // An uninstallation that went well has left a log without its description.
-    const bool isInstalled = log.lines_.size() > 1 && platform::examine(log.descriptionPath());
-    return isInstalled ? std::optional(std::move(log)) : std::nullopt;
+    if (log && !platform::examine(log->descriptionPath())) log.reset();
+    return log;
+}
+
+std::optional<InstalledLog> InstalledLog::openUnfinished(const std::string& path, PConsole* console)
+{
+    auto log = read(unfinishedLogOf(path));
+    std::string failure;
+    if (!log || log->backupPath().empty() ||
+        !BackupFile::restoreUnfinished(log->backupPath() + BackupFile::unfinished, console, failure))
+        return {};
+    for (LogLine& line : log->lines_)
+        if (isInBackup(line.text)) line.kind.reset();
+    return log;
 }
 
 int InstalledLog::save()

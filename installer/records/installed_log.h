@@ -8,6 +8,9 @@ class InstalledLog
   public:
     // None for a log that somebody else could have written, and for that of a product that goes, too.
     static std::optional<InstalledLog> open(const std::string& path);
+    // That of an installation of this product that was cut off and will be repeated. What it had replaced is
+    // back then, and its lines for that are gone. None while the installation goes on.
+    static std::optional<InstalledLog> openUnfinished(const std::string& path, PConsole* console);
     int save(); // when it has changed
     bool isChanged() const { return isChanged_; }
 
@@ -21,6 +24,8 @@ class InstalledLog
     void insertFirst(ActionKind kind, std::string_view line);
 
   private:
+    static std::optional<InstalledLog> read(const std::string& path);
+
     std::string path_;
     std::vector<LogLine> lines_;
     std::string rest_; // a last line without an end

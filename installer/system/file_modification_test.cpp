@@ -72,6 +72,10 @@ TEST(FileModification, LeavesLinesOfOthersThatBeginAlike)
         {"anchor\na\na\nb\n", {"a"}, grouped({"a", "b"}), "anchor\na\nb\n"},
         {"anchor\nb\na\na\n", {"a"}, grouped({"b", "a"}), "anchor\nb\na\n"},
         {"anchor\na\na\n", {"a"}, grouped({"a"}), "anchor\na\n"},
+        {"anchor\na\nb\nc\na\nb\na\n",
+         {"a"},
+         {{{}, {"a", "b", "c"}}, {{}, {"a", "b"}}},
+         "anchor\na\nb\nc\na\nb\n"},
         {"anchor\na\nb\n", {"a"}, grouped({"a", "b"}), "anchor\na\nb\n"}, // somebody has deleted ours
     };
     for (const auto& one : cases) {
