@@ -135,11 +135,19 @@ std::string Neighbours::takeSetting(ActionKind kind, const SettingChange& gone)
         inherited = *change;
         return true;
     });
-    if (heir.log) {
-        inherited.old = gone.old;
-        inherited.created = gone.created;
-        heir.log->setRecord(heir.index, inherited.record());
-    }
+    // An installation that was cut off may have logged a change without making it, and has done so again
+    // since.
+    if (heir.log)
+        forEach(kind, [&](Line line, std::string_view text) {
+            auto change = SettingChange::read(gone.kind, recordOf(text));
+            if (line.log != heir.log || !change || !change->isSamePlace(gone) ||
+                change->old != gone.written || change->time < inherited.time)
+                return true;
+            change->old = gone.old;
+            change->created = gone.created;
+            line.log->setRecord(line.index, change->record());
+            return true;
+        });
     if (kind == ActionKind::ini) takeSection(gone);
     const bool isWanted =
         std::ranges::any_of(wanted, [&](const auto& one) { return one.second == gone.written; });
