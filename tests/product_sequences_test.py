@@ -1,0 +1,164 @@
+"""Three products that share files, settings, a menu entry and lines come, change and go in any order: what is installed works
+at each step, and in the end the machine is as it was.
+
+The sequences follow from their numbers. SEQUENCES=100-300 tries others than the usual ones."""
+
+import os
+import random
+import re
+import shutil
+
+from harness import main
+from product import ProductTest, removed, success
+
+failed = "The automatic installer has encountered an ERROR!\n"
+lines = {"A": ["enable plugins"], "B": ["enable plugins", "plugin B"], "C": ["enable plugins", "plugin B", "plugin C"]}
+
+
+class ProductSequences(ProductTest):
+    def product(self, name, version, replaces, fails=False, dies=False, new_name=""):
+        """With `replaces` the older version goes first; else the new files are put over the old ones."""
+        shared, text = self.target / "studio", f"of {name}{version}"
+        files = {"theme": f"theme {text}", "common": f"common {text}", "own": text, f"only{version}": "",
+                 "lines": "\n".join(["1", "# plugins", str(len(lines[name])), *lines[name]])}
+        sets = f"<FN Dest='{shared}' BackupExisting='1'>theme</FN><FN Dest='{shared}'>common</FN>"
+        sets += "".join(f"<FN Dest='[DIR]'>{file}</FN>" for file in ("own", "lines", f"only{version}"))
+        if fails:
+            files["folder"] = ""
+            sets += f"<FN Dest='{self.target}'>folder</FN>"  # there is one
+        value = "<AddValue Place='HKEY_LOCAL_MACHINE' Path='Software/Studio' Value="
+        self.pack(
+            sets, files, name=new_name or name, last="<UnregisterApplication Special='AutoNext'/>",
+            values="<Value Name='ERROR' DataType='value' Flags='temporary'>0</Value>",
+            product=f"<LegacyApplication>{name}</LegacyApplication>" * bool(new_name) + f"<MajorVersion>{version}</MajorVersion><MinorVersion>0</MinorVersion>",
+            after="""<RevertInstallation Special='AutoNext' Condition="'[ERROR]'=='1'"/>
+              <RegisterApplication Special='AutoNext' Condition="'[ERROR]'!='1'"/>""",
+            changes=f"""<InstallerControlVariables>{"<ShouldUninstall>SHOULD</ShouldUninstall>" * replaces}<InstallError>ERROR</InstallError></InstallerControlVariables>
+              <Environment><Append VarName='PATH' IsPath='1'>{shared}</Append><Replace VarName='STUDIO'>{text}</Replace></Environment>
+              <IniFiles><Add FileName='{shared}/host.ini' Section='Studio' Key='Home'>{text}</Add>
+                <Add FileName='{shared}/host.ini' Section='Studio' Key='{name}'>{text}</Add></IniFiles>
+              <ModifyFiles><File Path='{shared}/host.conf' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>
+              <Shortcuts><Add Type='File' Dest='{self.target}/menu' Target='[DIR]/own'>Studio.desktop</Add></Shortcuts>
+              <AdditionalInstall>{"<RunProgram Wait='1' Arguments='-c &quot;kill -9 $PPID&quot;'>/bin/sh</RunProgram>" * dies}<Registry>{value}'Home'>{text}</AddValue>{value}'{name}'>{text}</AddValue></Registry></AdditionalInstall>""",
+        ).rename(self.installer(name, version, replaces))
+
+    def installer(self, name, version, replaces):
+        return self.folder / f"{name}{version}{replaces}.run"
+
+    def setUp(self):
+        super().setUp()
+        for name in "ABC":
+            for replaces in (False, True):
+                for version in (1, 2):
+                    self.product(name, version, replaces)
+                self.product(name, 3, replaces, fails=True)
+                self.product(name, 5, replaces, dies=True)
+            self.product(name, 4, True, new_name=f"New {name}")
+
+    def start_again(self):
+        """The machine as its user has it."""
+        for folder in (self.target, self.folder / "registry", self.folder / "temporary"):
+            shutil.rmtree(folder, ignore_errors=True)
+        (self.target / "studio").mkdir(parents=True)
+        (self.target / "folder").mkdir()
+        for name, text in (("theme", "the user's"), ("host.ini", "[Studio]\nHome=the user's\n"), ("host.conf", "# plugins\nend\n")):
+            (self.target / "studio" / name).write_text(text)
+        self.installed = {}  # name: version and folder
+        self.add("A", 1, False, "A")  # so that the registry has been written to
+        self.remove("A", "A")
+
+    def state(self):
+        texts = {path: path.read_text() for path in self.target.rglob("*") if path.is_file()}
+        return self.left(), texts, self.registry()
+
+    def registry(self):
+        store = self.folder / "registry/machine.registry"
+        return store.read_text() if store.exists() else ""
+
+    def remove(self, name, place):
+        place = self.target / place
+        done = self.run_installer("-auto", f"-uninstall={place}/install.log", f"-uninstallApp={name}", installer=place / "installer")
+        self.assertEqual((done.stdout, done.stderr), (removed, ""))
+
+    def add(self, name, version, replaces, place, expected=success):
+        done = self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/{place}", installer=self.installer(name, version, replaces))
+        self.assertEqual(done.stdout, expected, done.stderr)
+
+    def step(self, chance):
+        """Does something with a product and returns what."""
+        name = chance.choice("ABC")
+        version, place = self.installed.get(name, (0, name))
+        if not version:
+            kind = chance.choice(("install", "install", "install", "fail", "kill"))
+        else:
+            kind = chance.choice(("install", "install", "remove", "remove", "fail", "kill", "move", "rename"))
+        if version == 4:
+            kind = chance.choice(("remove", "rename"))  # older installers don't know its new name
+        replaces, wanted = chance.random() < 0.5, chance.choice((1, 2))
+        yield f"{kind} {name}{wanted} {replaces} in {place}"
+        if kind == "remove":
+            self.remove(f"New {name}" if version == 4 else name, place)
+            del self.installed[name]
+        elif kind == "fail":
+            self.add(name, 3, replaces, place, failed)
+        elif kind == "kill":
+            self.add(name, 5, replaces, place, "")
+            self.add(name, wanted, replaces, place)
+            self.installed[name] = (wanted, place)
+        elif kind == "rename":
+            self.add(name, 4, True, place)
+            self.installed[name] = (4, place)
+        else:
+            if kind == "move":
+                replaces, place = True, place + "x"
+            self.add(name, wanted, replaces, place)
+            self.installed[name] = (wanted, place)
+
+    def assert_works(self):
+        studio, registry = self.target / "studio", self.registry()
+        ini = (studio / "host.ini").read_text()
+        texts = [f"of {name}{version}" for name, (version, _) in self.installed.items()]
+        shared = {"theme": (studio / "theme").read_text().removeprefix("theme "), "INI": re.search("Home=(.*)", ini)[1],
+                  "entry": re.search("(?m)^(?:Exec|Icon)=.*?([^/]*)/own", (self.target / "menu/Studio.desktop").read_text())[1]}
+        for name in ("STUDIO", "Home"):
+            shared[name] = re.search(f'"{name}"="(.*?)"', registry)[1]
+        self.assertIn(shared.pop("entry"), [place for _, place in self.installed.values()])
+        for what, text in shared.items():
+            self.assertIn(text, texts, what)
+        self.assertEqual(sorted((studio / "host.conf").read_text().splitlines()),
+                         sorted(["# plugins", "end", *(line for name in self.installed for line in lines[name])]))
+        self.assertTrue((studio / "common").exists())
+        self.assertEqual(re.search('"PATH"=(.*)', registry)[1].count(str(studio)), 1)
+        for name, (version, place) in self.installed.items():
+            self.assertEqual((self.target / place / "own").read_text(), f"of {name}{version}")
+            self.assertTrue((self.target / place / f"only{version}").exists())
+            self.assertIn(f"\n{name}=of {name}{version}\n", ini)
+            self.assertIn(f'"{name}"="of {name}{version}"', registry)
+            self.assertIn("\n".join(lines[name]), (studio / "host.conf").read_text())
+
+    def go_through(self, number, steps):
+        """Adds what it does to `steps`."""
+        chance = random.Random(number)
+        self.start_again()
+        before = self.state()
+        for _ in range(12):
+            for step in self.step(chance):
+                steps.append(step)
+            if self.installed:
+                self.assert_works()
+        for name in chance.sample(sorted(self.installed), len(self.installed)):
+            version, place = self.installed[name]
+            steps.append(f"remove {name}")
+            self.remove(f"New {name}" if version == 4 else name, place)
+        self.assertEqual(self.state(), before)
+
+    def test_sequences(self):
+        first, _, last = os.environ.get("SEQUENCES", "1-3").partition("-")
+        for number in range(int(first), int(last or first) + 1):
+            steps = []
+            with self.subTest(sequence=number, steps=steps):
+                self.go_through(number, steps)
+
+
+if __name__ == "__main__":
+    main()
