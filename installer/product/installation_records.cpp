@@ -91,7 +91,9 @@ void InstallationRun::placeLog()
     for (const auto& lines : unfinished.lines)
         for (const TUtils::CharString& line : lines)
             if (!isFile(line.view())) actions_.printLine(line.c_str());
-    if (createFolder(path.substr(0, path.find_last_of("/\\") + 1))) return;
+    const std::string folder = path.substr(0, path.find_last_of("/\\") + 1);
+    if (createFolder(folder)) return;
+    platform::remove_remains_in(folder); // also of a log that was cut off while it was written
     actions_.moveTo(unfinishedLogOf(path));
     actionsPath_ = actions_.path();
 }
