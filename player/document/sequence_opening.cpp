@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -17,13 +18,17 @@ namespace {
 
 struct frame_file {
     std::int32_t number = 0;
-    bool other_case = false; // the mask's letters in another case
+    // Of two files with one number the one counts that the mask writes, and then one with its letters.
+    bool other_digits = false;
+    bool other_case = false;
     std::string name;
 };
 
 bool comes_before(const frame_file& a, const frame_file& b)
 {
-    const auto rank = [](const frame_file& file) { return std::pair(file.number, file.other_case); };
+    const auto rank = [](const frame_file& file) {
+        return std::tuple(file.number, file.other_digits, file.other_case);
+    };
     return rank(a) != rank(b) ? rank(a) < rank(b) : natural_name_less(a.name, b.name);
 }
 
@@ -33,10 +38,11 @@ std::vector<frame_file> numbered_files(std::vector<std::string>&& files, const s
     for (std::string& name : files) {
         const auto number = match_number_pattern(name, mask);
         if (number && img::is_supported_image(name))
-            found.push_back({*number, !match_number_pattern(name, mask, true), std::move(name)});
+            found.push_back({*number, name.size() != frame_file_name(mask, *number).size(),
+                             !match_number_pattern(name, mask, true), std::move(name)});
     }
     std::ranges::sort(found, comes_before);
-    // shot.1.exr and shot.1.EXR are one frame.
+    // shot.1.exr, shot.01.exr and shot.1.EXR are one frame.
     const auto doubles = std::ranges::unique(found, {}, &frame_file::number);
     found.erase(doubles.begin(), doubles.end());
     return found;
@@ -49,7 +55,10 @@ std::string mask_for_gaps(const std::vector<frame_file>& found, const std::strin
     if (star == mask.npos) return mask;
     const auto shortest =
         std::ranges::min_element(found, {}, [](const frame_file& file) { return std::abs(file.number); });
-    return std::string(mask).replace(star, 1, shortest->name.size() + 1 - mask.size(), '?');
+    std::size_t places = shortest->name.size() + 1 - mask.size();
+    // A sign takes the place of a zero, but -3 comes before 0.
+    if (shortest->number < 0 && shortest->name[star + 1] != '0') places--;
+    return std::string(mask).replace(star, 1, places, '?');
 }
 
 std::vector<std::string> list_frames(const std::string& folder, const std::string& mask)

@@ -19,6 +19,12 @@ bool is_wildcard(char c)
     return c == '?' || c == '*';
 }
 
+// Whether a number that begins at `at` can have a sign there.
+bool can_have_sign(std::string_view name, std::size_t at)
+{
+    return at == 0 || name[at - 1] == '.' || name[at - 1] == '_';
+}
+
 std::string_view number_at(std::string_view text, std::size_t at)
 {
     std::size_t end = at;
@@ -87,16 +93,19 @@ std::string make_sequence_pattern(const std::string& path)
         return {};
     }
 
-    const std::size_t last = stem.find_last_not_of("0123456789");
-    const std::string number = stem.substr(last + 1); // npos is -1
+    std::size_t first = stem.find_last_not_of("0123456789") + 1; // npos is -1
+    const bool is_negative = first > 0 && stem[first - 1] == '-' && can_have_sign(stem, first - 1);
+    if (is_negative) first--;
+    const std::string number = stem.substr(first);
     std::int32_t value = 0;
     if (std::from_chars(number.data(), number.data() + number.size(), value).ec != std::errc()) return {};
-    stem.resize(stem.size() - number.size());
+    stem.resize(first);
 
-    // 1042 may come after 0999 or after 999.
+    // 1042 may come after 0999 or after 999, and -12 after -013 or after -13.
     const std::string places(number.size(), '?');
-    const bool is_padded = number.size() > 1 &&
-                           (number[0] == '0' || has_frame(folder, stem + '0' + places.substr(1) + extension));
+    const bool is_padded =
+        number.size() > 1 &&
+        (number[is_negative] == '0' || has_frame(folder, stem + '0' + places.substr(1) + extension));
     return folder + stem + (is_padded ? places : "*") + extension;
 }
 
@@ -123,7 +132,8 @@ std::optional<std::int32_t> match_number_pattern(std::string_view name, std::str
             continue;
         }
         any_wildcard = true;
-        if (at < name.size() && !sign && !digits && (name[at] == '+' || name[at] == '-'))
+        if (at < name.size() && !sign && !digits && (name[at] == '+' || name[at] == '-') &&
+            can_have_sign(name, at))
             sign = name[at];
         else if (!take_digit(at))
             return {};

@@ -13,9 +13,10 @@ using numbers = std::vector<std::int32_t>;
 TEST(sequence_pattern, a_frame_leads_to_the_pattern_of_all)
 {
     const scratch_folder scratch;
-    for (const char* name : {"take.0042.exr", "take.7.exr", "take.1042.exr", "long.1042.exr", "long.999.exr",
-                             "take.exr", "7_take.exr", "0003.exr", "what?_0001.exr", "100%d.exr",
-                             "x.20240131123456.png", "x.0000000000012.png"})
+    for (const char* name :
+         {"take.0042.exr", "take.7.exr", "take.1042.exr", "long.1042.exr", "long.999.exr", "take.exr",
+          "7_take.exr", "0003.exr", "what?_0001.exr", "100%d.exr", "x.20240131123456.png",
+          "x.0000000000012.png", "s.-003.png", "t.-7.png", "shot-001.png", "-12.png"})
         scratch.write(name);
     const struct {
         std::string path, pattern;
@@ -25,6 +26,10 @@ TEST(sequence_pattern, a_frame_leads_to_the_pattern_of_all)
                  {"long.1042.exr", "long.*.exr"},
                  {"0003.exr", "????.exr"},
                  {"x.0000000000012.png", "x.?????????????.png"},
+                 {"s.-003.png", "s.????.png"},
+                 {"t.-7.png", "t.*.png"},
+                 {"-12.png", "*.png"},
+                 {"shot-001.png", "shot-???.png"}, // no sign
                  // Files that show one picture
                  {"take.exr", ""},
                  {"7_take.exr", ""},
@@ -54,6 +59,7 @@ TEST(sequence_pattern, names_tell_their_frame)
     } cases[] = {{"img_0042.EXR", "img_????.exr", 42},
                  {"img_-042.exr", "img_????.exr", -42},
                  {"img_+7.exr", "img_*.exr", 7},
+                 {"img-042.exr", "img????.exr", none}, // another series
                  {"img_42.exr", "img_*.exr", 42},
                  {"img_2147483647.exr", "img_*.exr", INT_MAX},
                  {"img_42.exr", "img_???.exr", none},

@@ -75,6 +75,11 @@ TEST_F(sequences, frames_go_by_number_and_most_gaps_keep_their_place)
         {"d.*.png", {"d.08.png", "d.09.png", "d.11.png"}, {"d.08.png", "d.09.png", "d.10.png", "d.11.png"}},
         // Two files for one frame: the one that was opened
         {"e.1.png", {"e.1.PNG", "e.1.png", "e.2.PNG"}, {"e.1.png", "e.2.PNG"}},
+        {"g1.png", {"g01.png", "g1.png", "g2.png"}, {"g1.png", "g2.png"}},
+        {"n.-002.png",
+         {"n.-002.png", "n.-001.png", "n.0001.png", "n.0002.png"},
+         {"n.-002.png", "n.-001.png", "n.0000.png", "n.0001.png", "n.0002.png"}},
+        {"m.1.png", {"m.-2.png", "m.1.png", "m.-1.png"}, {"m.-2.png", "m.-1.png", "m.0.png", "m.1.png"}},
         // Folders
         {"f", {"f/b10.png", "f/b2.png", "f/a.png", "f/notes/x.png"}, {"a.png", "b2.png", "b10.png"}},
     };
