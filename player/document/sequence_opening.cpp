@@ -4,10 +4,13 @@
 #include "player/base/paths.h"
 #include "player/document/sequence_pattern.h"
 #include "player/media/folder_watch.h"
+#include "player/media/frame_cache.h"
 #include "player/media/source_opening.h"
 
 #include <algorithm>
 #include <cstdlib>
+#include <optional>
+#include <span>
 #include <tuple>
 #include <utility>
 #include <vector>
@@ -49,7 +52,7 @@ std::vector<frame_file> numbered_files(std::vector<std::string>&& files, const s
 }
 
 // The mask for frames that are missing: a '*' stands for as many digits as the frame next to zero has.
-std::string mask_for_gaps(const std::vector<frame_file>& found, const std::string& mask)
+std::string mask_for_gaps(std::span<const frame_file> found, const std::string& mask)
 {
     const std::size_t star = mask.find('*');
     if (star == mask.npos) return mask;
@@ -61,38 +64,95 @@ std::string mask_for_gaps(const std::vector<frame_file>& found, const std::strin
     return std::string(mask).replace(star, 1, places, '?');
 }
 
-std::vector<std::string> list_frames(const std::string& folder, const std::string& mask)
+std::vector<std::string> list_folder(const std::string& folder)
 {
     std::vector<std::string> files = list_files(folder);
-    if (mask == "*") {
-        std::erase_if(files, [](const std::string& name) { return !img::is_supported_image(name); });
-        std::ranges::sort(files, natural_name_less);
-        return files;
-    }
+    std::erase_if(files, [](const std::string& name) { return !img::is_supported_image(name); });
+    std::ranges::sort(files, natural_name_less);
+    return files;
+}
 
-    std::vector<frame_file> found = numbered_files(std::move(files), mask);
+std::int64_t places_of(std::span<const frame_file> found)
+{
+    return found.empty() ? 0 : std::int64_t{found.back().number} - found.front().number + 1;
+}
+
+std::vector<std::string> names_of(std::span<const frame_file> found, const std::string& mask, bool keep_gaps)
+{
     std::vector<std::string> names;
     if (found.empty()) return names;
     const std::int64_t first = found.front().number;
-    const std::int64_t places = found.back().number - first + 1;
-    const bool keep_gaps = 10 * std::ssize(found) >= 7 * places;
-    names.reserve(keep_gaps ? static_cast<std::size_t>(places) : found.size());
+    names.reserve(keep_gaps ? static_cast<std::size_t>(places_of(found)) : found.size());
     const std::string gap = mask_for_gaps(found, mask);
-    for (frame_file& file : found) {
+    for (const frame_file& file : found) {
         while (keep_gaps && first + std::ssize(names) < file.number)
             names.push_back(frame_file_name(gap, static_cast<std::int32_t>(first + std::ssize(names))));
-        names.push_back(std::move(file.name));
+        names.push_back(file.name);
     }
     return names;
 }
 
-[[maybe_unused]] static const auto connected = list_sequence_files_hook = list_frames;
+std::vector<std::string> list_frames(const std::string& folder, const std::string& mask)
+{
+    if (mask == "*") return list_folder(folder);
+    const std::vector<frame_file> found = numbered_files(list_files(folder), mask);
+    return names_of(found, mask, 10 * std::ssize(found) >= 7 * places_of(found));
+}
+
+// --- Which of them a layer shows that is open already
+
+// Eleven hours. A file with a date among the frames would fill the memory with places for those in between.
+constexpr std::int64_t most_places = 1'000'000;
+
+std::span<const frame_file> without_strays(std::span<const frame_file> found)
+{
+    while (places_of(found) > most_places) {
+        const std::int64_t before = std::int64_t{found[1].number} - found[0].number;
+        const std::int64_t after = std::int64_t{found.back().number} - found[found.size() - 2].number;
+        found = before > after ? found.subspan(1) : found.first(found.size() - 1);
+    }
+    return found;
+}
+
+// Frames by their places in the layer; empty where places don't go by numbers.
+std::vector<std::int32_t> frame_numbers(const layer_record& layer)
+{
+    std::vector<std::int32_t> numbers;
+    if (layer.mask == "*" || !layer.range.empty()) return numbers;
+    for (const std::string& name : *layer.names) {
+        const std::optional<std::int32_t> number = match_number_pattern(name, layer.mask);
+        if (!number || (!numbers.empty() && *number <= numbers.back())) return {};
+        numbers.push_back(*number);
+    }
+    return numbers;
+}
+
+bool has_closed_gaps(std::span<const std::int32_t> numbers)
+{
+    return !numbers.empty() && std::int64_t{numbers.back()} - numbers.front() >= std::ssize(numbers);
+}
+
+std::vector<std::string> list_layer_frames(const layer_record& layer, bool is_other_version)
+{
+    if (layer.mask == "*" || !layer.range.empty()) return list_frames(layer.path, layer.mask);
+    const std::vector<frame_file> found = numbered_files(list_files(layer.path), layer.mask);
+    if (is_other_version) {
+        // The same few frames of a shot stay side by side.
+        const std::vector<std::int32_t> shown = frame_numbers(layer);
+        if (has_closed_gaps(shown) && std::ranges::includes(shown, found, {}, {}, &frame_file::number))
+            return *layer.names;
+    }
+    return names_of(without_strays(found), layer.mask, true);
+}
+
+[[maybe_unused]] static const auto connected = list_sequence_files_hook = list_layer_frames;
 
 // --- Layers
 
 // The size comes with the picture, which stays with the layer: it is about to be shown.
 void read_image_header(track_info& layer, const composition_context& at)
 {
+    forget_stale_cached_frames(layer.source_file()); // another layer may have shown it before
     try {
         layer.layers = img::read_layers(layer.source_file());
     } catch (const std::exception&) { // loading the picture tells what is wrong with the file
@@ -175,9 +235,34 @@ bool open_sequence_with_frames(track_info& layer, const std::string& pattern, co
     return true;
 }
 
+// Whoever has cut the layer sees the same frames at both ends.
+static void open_gaps(track_info& layer, std::span<const std::int32_t> numbers)
+{
+    const std::int32_t whole = layer.length();
+    const std::int32_t cycles = layer.out_point() / whole;
+    const auto place = [&](std::int32_t time) { // of a frame after the gaps have opened
+        const auto frame = static_cast<std::size_t>(std::int64_t{time} * std::ssize(numbers) / whole);
+        return (std::int64_t{numbers[frame]} - numbers.front()) * layer.retime;
+    };
+    const std::int32_t cut = layer.out_point() % whole;
+    const double in = place(layer.in_point());
+    const double out = cut > 0 ? place(cut - 1) + 1 : 0;
+    layer.frames = numbers.back() - numbers.front() + 1;
+    layer.set_in_out_points(in, static_cast<double>(cycles) * layer.length() + out);
+}
+
 void take_sequence_files(track_info& layer, std::vector<std::string>&& names)
 {
-    layer.change_frame_count(static_cast<std::int32_t>(names.size()));
+    std::int64_t ahead = 0;
+    if (names != *layer.names) {
+        const std::vector<std::int32_t> numbers = frame_numbers(layer);
+        const std::optional<std::int32_t> first = match_number_pattern(names.front(), layer.mask);
+        if (!numbers.empty() && first) {
+            if (has_closed_gaps(numbers)) open_gaps(layer, numbers);
+            ahead = std::int64_t{numbers.front()} - *first;
+        }
+    }
+    layer.change_frames(static_cast<std::int32_t>(names.size()), ahead);
     layer.names = std::move(names);
     layer.range.clear();
     layer.held.frame_states.assign(layer.names->size(), frame_state_type::unknown);

@@ -13,7 +13,8 @@ bool open_image(track_info& layer, const std::string& path, std::int32_t length,
                 const composition_context& at);
 
 // The files that fit a pattern (see sequence_pattern.h), or a whole folder where its name part is "*". A
-// single one becomes a still of the given length. Frames that are missing among many keep their place.
+// single one becomes a still of the given length. Frames that are missing among many keep their place; where
+// most are missing, the others follow each other.
 bool open_sequence(track_info& layer, const std::string& pattern, std::int32_t still_length,
                    const composition_context& at);
 bool open_folder_sequence(track_info& layer, const std::string& folder, std::int32_t still_length,
@@ -27,5 +28,6 @@ bool open_growing_sequence(track_info& layer, const std::string& path, const com
 bool open_sequence_with_frames(track_info& layer, const std::string& pattern, const std::string& frame_list,
                                const composition_context& at);
 
-// The frames that there are now, one at least.
+// The frames that there are now, one at least. Those whose files have a number stay at their times. Where a
+// sequence had been opened without its gaps, these open first.
 void take_sequence_files(track_info& layer, std::vector<std::string>&& names);

@@ -312,7 +312,7 @@ class state : public composition_members, public settings_members, public run_me
     void clear_comparison_slots(bool all); // else those of the selected layers
     // After layers were read or deleted: the slots follow the letters that the layers carry.
     void rebuild_comparison_slots();
-    void update_comparison_image_size();
+    size comparison_image_size() const;     // as wide and as high as the largest ones
     track_info* comparison_layer(int slot); // null for an empty slot
     const track_info* comparison_layer(int slot) const;
     int comparison_slot(int n) const;           // the n-th that holds a layer, or -1
@@ -390,6 +390,9 @@ class state : public composition_members, public settings_members, public run_me
     // as it does for watched folders: true when there were any.
     void rescan_sequence_layer(int index);
     bool rescan_sequences();
+    // Between two words of a command line: without a window, nobody comes back to what layers have to learn
+    // of their files.
+    void finish_looks();
 
     // --- Adding other layers, and the stack (state_layers.cpp)
 
@@ -497,6 +500,8 @@ class state : public composition_members, public settings_members, public run_me
     void load_frames_ahead();
     void preload_layer(const track_info& layer) const;
     bool take_files(int index);
+    void make_room_behind(const track_info& layer, int old_out, bool can_follow);
+    void make_room_in_front(const track_info& layer, int old_begin);
 };
 
 // The one document of the process. It begins with the first call, which comes after shell services are set.

@@ -69,7 +69,6 @@ void state::assign_comparison_slot(int layer_id, int slot)
         comparison_slots_[slot] = layer_id;
         layer->comparison_letter = static_cast<std::int16_t>(slot);
     }
-    update_comparison_image_size();
 }
 
 // What new layers do.
@@ -96,18 +95,19 @@ void state::rebuild_comparison_slots()
         else
             layer.comparison_letter = -1;
     }
-    update_comparison_image_size();
 }
 
-void state::update_comparison_image_size()
+// Versions of a layer may have other sizes.
+state::size state::comparison_image_size() const
 {
-    comparison_image_size_ = {};
+    size largest;
     for (int slot = 0; slot < comparison_slot_count; slot++) {
         const track_info* const layer = comparison_layer(slot);
         if (!layer) continue;
-        comparison_image_size_.width = std::max(comparison_image_size_.width, layer->width);
-        comparison_image_size_.height = std::max(comparison_image_size_.height, layer->height);
+        largest.width = std::max(largest.width, layer->width);
+        largest.height = std::max(largest.height, layer->height);
     }
+    return largest;
 }
 
 track_info* state::comparison_layer(int slot)

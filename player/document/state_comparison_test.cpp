@@ -33,7 +33,7 @@ TEST(comparison, layers_fill_free_slots_and_leave_them_again)
     for (int i = 0; i < 5; i++)
         toggle(i);
     EXPECT_EQ(letters(document), "ABCD ");
-    EXPECT_EQ(document.comparison_image_size_, (state::size{400, 1000}));
+    EXPECT_EQ(document.comparison_image_size(), (state::size{400, 1000}));
 
     toggle(1);
     EXPECT_EQ(letters(document), "A CD ");

@@ -170,7 +170,6 @@ struct run_members {
     bool from_memory_ = false; // set while the window is painted: nothing that it shows reads a file then
     bool comparison_enabled_ = false;
     std::array<std::int32_t, comparison_slot_count> comparison_slots_{-1, -1, -1, -1};
-    track_info::size comparison_image_size_;
     math::point2<std::int32_t> comparison_split_;     // where the wipes stand, in image pixels
     math::rect<std::int32_t> vertical_wipe_bar_rect_; // on screen, as last drawn
     math::rect<std::int32_t> horizontal_wipe_bar_rect_;

@@ -8,6 +8,7 @@
 #include "player/base/paths.h"
 #include "player/base/text.h"
 #include "player/base/usage.h"
+#include "player/media/awaited_frame.h"
 #include "player/media/source_opening.h"
 
 #include <algorithm>
@@ -80,6 +81,9 @@ bool state::open_layer_source(const std::string& path, bool single_image, track_
 
 bool state::add_file_layer(track_info layer)
 {
+    // Who opens a file again may have rendered it anew, and older layers share its pictures.
+    for (track_info& other : tracks_)
+        if (other.path == layer.path && other.mask == layer.mask) other.reload_files();
     layer.held.alpha_is_open = !shell.has_window();
     if (shell.has_window()) layer.alpha_type = default_alpha_type_;
     return add_layer(std::move(layer), true);
@@ -155,22 +159,41 @@ void state::rescan_sequence_layer(int index)
 bool state::take_files(int index)
 {
     track_info& layer = layer_at(index);
-    const int old_out = layer.timeline_out_point();
+    const int begin = layer.begin;
+    int old_out = layer.timeline_out_point();
+    bool is_growth = true;
     if (!layer.take_newer_movie()) {
-        std::optional<std::vector<std::string>> files = layer.take_files();
-        if (!files || files->empty()) return false; // a sequence without any stays as it is
-        take_sequence_files(layer, std::move(*files));
+        std::optional<newer_files> files = layer.take_files();
+        if (!files) return false;
+        if (!files->names.empty()) // a sequence without any stays as it is
+            take_sequence_files(layer, std::move(files->names));
+        is_growth = !files->old_out;
+        old_out = files->old_out.value_or(old_out);
     }
-    const int out = layer.timeline_out_point();
-    if (tm_n_ >= old_out && tm_n_ < out) set_timeline_length(out, true);
-    if (tm_l_ == old_out && tm_l_ < out) {
-        // Who looks at a render's latest frames goes on doing so. The very last one may still be written.
-        const bool follows = !playing_ && tm_t_ >= tm_l_ - 2 && tm_t_ <= tm_l_;
-        set_work_area_end(out);
-        if (follows && tm_t_ < tm_l_ - 2) set_time(tm_l_ - 2);
-    }
+    make_room_behind(layer, old_out, is_growth);
+    if (is_growth && layer.begin < begin) make_room_in_front(layer, begin);
     preload_opened_layer(layer);
     return true;
+}
+
+void state::make_room_behind(const track_info& layer, int old_out, bool can_follow)
+{
+    const int out = layer.timeline_out_point();
+    if (tm_n_ >= old_out && tm_n_ < out) set_timeline_length(out, true);
+    if (tm_l_ != old_out || tm_l_ >= out) return;
+    // Who looks at a render's latest frames goes on doing so. The very last one may still be written.
+    const bool follows = can_follow && !playing_ && tm_t_ >= tm_l_ - 2 && tm_t_ <= tm_l_;
+    set_work_area_end(out);
+    if (follows && tm_t_ < tm_l_ - 2) set_time(tm_l_ - 2);
+}
+
+// All that people have placed beside the layer's frames stays there.
+void state::make_room_in_front(const track_info& layer, int old_begin)
+{
+    // A beginning that was cut off and lay before the timeline already is there on purpose.
+    if (layer.begin >= 0 || (old_begin < 0 && layer.timeline_in_point() >= 0)) return;
+    set_undo_action(nullptr);
+    shift_frames(layer.begin);
 }
 
 bool state::rescan_sequences()
@@ -179,6 +202,15 @@ bool state::rescan_sequences()
     for (int i = 0; i < layer_count(); i++)
         changed |= take_files(i);
     return changed;
+}
+
+void state::finish_looks()
+{
+    if (awaited_frame_arrived) return;
+    for (int i = 0; i < layer_count(); i++) {
+        if (layer_at(i).held.files) take_files(i);
+        layer_at(i).learn_stored_size();
+    }
 }
 
 } // namespace jiv

@@ -206,6 +206,116 @@ TEST_F(sequences, a_rescan_finds_new_frames_and_follows_the_render)
     EXPECT_EQ(layer().frames, 24);
 }
 
+// Who has painted on frame 1016 finds it there, whatever arrives.
+TEST_F(sequences, a_render_that_grows_moves_no_frame)
+{
+    write_frames({"r.1011.png", "r.1012.png", "r.1013.png"});
+    open("r.1011.png");
+    document.add_brush_sequence_layer();
+    track_info& notes = document.layer_at(0);
+    track_info& film = document.layer_at(1);
+    const auto is_at = [&](const char* name, int time) {
+        return film.frame_source_name(film.source_frame_index_at(time)) == scratch / name;
+    };
+    notes.brush_image_at(1);
+    document.begin_brush_stroke();
+
+    write_frames({"r.1006.png", "r.1024.png"}); // few of those between
+    document.rescan_sequence_layer(1);
+    EXPECT_EQ(film.frames, 19);
+    EXPECT_EQ(film.begin, 0);
+    EXPECT_EQ(notes.begin, 5);
+    EXPECT_EQ(document.time(), 5);
+    EXPECT_TRUE(is_at("r.1012.png", 6));
+    EXPECT_TRUE(notes.has_brush_image_at(6));
+    EXPECT_EQ(document.timeline_length(), 19);
+    EXPECT_EQ(document.work_area_begin(), 5);
+    EXPECT_FALSE(document.can_undo());
+
+    // There is room in front, and the layer is cut and slower.
+    film.begin = 40;
+    film.set_retime_factor(2);
+    film.set_in_out_points(4, 20);
+    document.set_timeline_length(100, true);
+    ASSERT_TRUE(is_at("r.1012.png", 52));
+    write_frames({"r.1004.png", "r.1030.png"});
+    document.rescan_sequence_layer(1);
+    EXPECT_EQ(film.begin, 36);
+    EXPECT_EQ(notes.begin, 5);
+    EXPECT_EQ(film.timeline_in_point(), 44);
+    EXPECT_EQ(film.timeline_out_point(), 60);
+    EXPECT_TRUE(is_at("r.1012.png", 52));
+}
+
+TEST_F(sequences, closed_gaps_open_once_for_who_looks)
+{
+    write_frames({"r.01.png", "r.05.png", "r.10.png"});
+    open("r.01.png");
+    ASSERT_EQ(layer().frames, 3);
+    layer().set_in_out_points(1, 2);
+    document.rescan_sequence_layer(0);
+    EXPECT_EQ(layer().frames, 10);
+    EXPECT_EQ(layer().in_point(), 4);
+    EXPECT_EQ(layer().out_point(), 5);
+
+    write_frames({"s.1.png", "s.2.png", "s.20240131.png"});
+    open("s.1.png");
+    document.rescan_sequence_layer(0);
+    EXPECT_EQ(*layer().names, (texts{"s.1.png", "s.2.png"})); // a date is no frame
+
+    // Places don't go by numbers here.
+    write_frames({"f/b5.png", "f/b9.png"});
+    open("f");
+    write_frames({"f/a.png"});
+    document.rescan_sequence_layer(0);
+    EXPECT_EQ(*layer().names, (texts{"a.png", "b5.png", "b9.png"}));
+    EXPECT_EQ(layer().begin, 0);
+}
+
+TEST_F(sequences, another_version_brings_its_size_and_length)
+{
+    write_frames({"s_v1/s.11.png", "s_v1/s.12.png", "s_v1/s.13.png", "s_v1/s.14.png"});
+    write_frames({"s_v2/s.09.png", "s_v2/s.13.png", "s_v2/s.18.png"}, 12);
+    write_frames({"s_v3/s.12.png", "s_v3/s.13.png"}, 8);
+    open("s_v1/s.11.png");
+    layer().set_in_out_points(1, 4);
+    const auto is_at_2 = [&](const std::string& name) {
+        return layer().frame_source_name(layer().source_frame_index_at(2)) == scratch / name;
+    };
+    const struct {
+        const char* version;
+        int width, begin, frames, in, out;
+    } cases[] = {
+        {"v2", 12, -2, 10, 1, 8}, {"v3", 8, 1, 2, 1, 3}, {"v2", 12, -2, 10, 1, 8}, {"v1", 6, 0, 4, 1, 4}};
+    for (const auto& c : cases) {
+        layer().set_version(c.version);
+        document.finish_looks();
+        EXPECT_EQ(layer().width, c.width) << c.version;
+        EXPECT_EQ(layer().crop_wh.x, c.width) << c.version;
+        EXPECT_EQ(layer().begin, c.begin) << c.version;
+        EXPECT_EQ(layer().frames, c.frames) << c.version;
+        EXPECT_EQ(layer().timeline_in_point(), c.in) << c.version;
+        EXPECT_EQ(layer().timeline_out_point(), c.out) << c.version;
+        EXPECT_TRUE(is_at_2(std::string("s_") + c.version + "/s.13.png")) << c.version;
+    }
+    EXPECT_EQ(document.time(), 0);
+
+    // The same files, rendered anew
+    write_frames({"s_v1/s.11.png", "s_v1/s.12.png", "s_v1/s.13.png", "s_v1/s.14.png"}, 30);
+    open("s_v1/s.11.png");
+    EXPECT_EQ(layer().width, 30);
+    EXPECT_EQ(document.layer_at(1).width, 30);
+
+    // A still
+    write_frames({"t_v1_a.png"});
+    write_frames({"t_v2_a.png"}, 20);
+    open("t_v1_a.png");
+    layer().set_version("v2_a");
+    document.finish_looks();
+    EXPECT_EQ(layer().width, 20);
+    EXPECT_EQ(layer().length(), 25);
+}
+
 TEST_F(sequences, the_other_eye_becomes_a_second_layer)
 {
     write_frames({"L/a_L.01.png", "L/a_L.02.png", "R/a_R.01.png", "R/a_R.02.png"});

@@ -100,7 +100,7 @@ state::size state::effective_mask_size() const
 
 state::size state::view_image_size() const
 {
-    return comparison_shown() ? comparison_image_size_ : effective_mask_size();
+    return comparison_shown() ? comparison_image_size() : effective_mask_size();
 }
 
 bool state::set_mask_size(int width, int height)

@@ -218,6 +218,7 @@ class undo_position_after : public reversible_edit
 
     selected_places selection;
     std::vector<std::int32_t> restore_begins;
+    std::vector<std::int32_t> expected_begins;
     std::int32_t restore_tm_n;
     std::int32_t restore_tm_l;
 };

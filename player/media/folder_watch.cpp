@@ -14,13 +14,13 @@
 #include <utility>
 
 struct folder_watch::watched {
-    const std::string folder;
-    const std::string mask;
+    const layer_record layer;
+    const std::string folder = strip_trailing_separator(layer.path);
 
     std::mutex mutex;
     std::condition_variable end;
     bool ended = false;
-    std::optional<std::vector<std::string>> files;
+    std::optional<sequence_files> files;
 };
 
 namespace {
@@ -83,17 +83,18 @@ class late_files
 
 } // namespace
 
-std::vector<std::string> look_at_sequence(const std::string& folder, const std::string& mask)
+sequence_files look_at_sequence(const layer_record& layer, bool is_other_version)
 {
     if (!list_sequence_files_hook) return {};
-    std::vector<std::string> files = list_sequence_files_hook(folder, mask);
-    for (const std::string& file : files)
-        forget_stale_cached_frames(join_path(folder, file));
-    return files;
+    layer_record found = layer;
+    found.names = list_sequence_files_hook(layer, is_other_version);
+    found.frames = static_cast<std::int32_t>(found.names->size());
+    for (const std::string& file : *found.names)
+        forget_stale_cached_frames(join_path(layer.path, file));
+    return {*found.names, found.read_facts()};
 }
 
-folder_watch::folder_watch(std::string folder, std::string mask)
-    : watched_(new watched{.folder = std::move(folder), .mask = std::move(mask)})
+folder_watch::folder_watch(const layer_record& layer) : watched_(new watched{.layer = layer})
 {
     lib::thread([watched = watched_] { watch(*watched); }).detach();
 }
@@ -108,25 +109,24 @@ folder_watch::~folder_watch()
 void folder_watch::watch(watched& at)
 {
     platform::name_thread("folder watch");
-    std::int64_t known = modified(at.folder);
+    std::int64_t known = 0;
     late_files late(at.folder);
-    if (list_sequence_files_hook) late.add_new(list_sequence_files_hook(at.folder, at.mask));
     std::unique_lock lock(at.mutex);
-    while (!at.end.wait_for(lock, std::chrono::seconds(1), [&] { return at.ended; })) {
+    do {
         lock.unlock();
         const std::int64_t time = modified(at.folder);
-        std::optional<std::vector<std::string>> files;
+        std::optional<sequence_files> files;
         if (time != 0 && (time != known || late.have_changed())) {
             known = time;
-            files = look_at_sequence(at.folder, at.mask);
-            late.add_new(*files);
+            files = look_at_sequence(at.layer, false);
+            late.add_new(files->names);
         }
         lock.lock();
         if (files) at.files = std::move(files);
-    }
+    } while (!at.end.wait_for(lock, std::chrono::seconds(1), [&] { return at.ended; }));
 }
 
-std::optional<std::vector<std::string>> folder_watch::take_files()
+std::optional<sequence_files> folder_watch::take_files()
 {
     const std::lock_guard lock(watched_->mutex);
     return std::exchange(watched_->files, std::nullopt);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "player/media/layer_record.h"
+
 #include <atomic>
 #include <memory>
 #include <optional>
@@ -8,34 +10,41 @@
 
 struct track_info;
 
-// Lists a sequence's files. Set by those who know what belongs to one; until then there are none.
-inline std::vector<std::string> (*list_sequence_files_hook)(const std::string& folder,
-                                                            const std::string& mask) = nullptr;
+// Lists the files of a sequence that is open already. Set by those who know what belongs to one; until then
+// there are none.
+inline std::vector<std::string> (*list_sequence_files_hook)(const layer_record& layer,
+                                                            bool is_other_version) = nullptr;
 
+struct sequence_files {
+    std::vector<std::string> names;
+    source_facts facts;
+};
 // Lists them, too, and drops frames whose files have changed from the cache. On a server this takes its time.
-std::vector<std::string> look_at_sequence(const std::string& folder, const std::string& mask);
+sequence_files look_at_sequence(const layer_record& layer, bool is_other_version);
 
 // What one look at a layer's files finds.
 struct files_look {
+    std::optional<std::int32_t> old_out; // see newer_files
+    bool was_watched = false;            // go on with that
     // Good once `arrived` is set.
-    std::vector<std::string> names;    // when the folder was listed, too
+    sequence_files files;              // names when the folder was listed, too
     std::shared_ptr<track_info> movie; // opened anew
     std::atomic<bool> arrived = false;
 };
 
 // Notices when files come to a folder or leave it, and when the latest of them are written on. The folder
 // itself is asked, once a second: that also works for folders on servers, which render farms write to and
-// which send no notices. As servers take their time, a thread does it, and lists the files, too.
+// which send no notices. As servers take their time, a thread does it, and lists the files, too: at once, and
+// after every change.
 class folder_watch
 {
   public:
-    folder_watch(std::string folder, std::string mask);
+    explicit folder_watch(const layer_record& layer);
     ~folder_watch();
     folder_watch(const folder_watch&) = delete;
     folder_watch& operator=(const folder_watch&) = delete;
 
-    // The sequence's files, once for every change.
-    std::optional<std::vector<std::string>> take_files();
+    std::optional<sequence_files> take_files();
 
   private:
     struct watched;

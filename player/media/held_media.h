@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -24,7 +25,18 @@ struct shown_source {
     friend bool operator==(const shown_source&, const shown_source&) = default;
 };
 
-enum class files_look_type { none, known, listed };
+enum class files_look_type { none, known, listed, other_version };
+
+// Where a layer's frames and cuts belong after its source has changed. Whole timeline frames, or a shorter
+// source, may not have room for that; the next source may. It holds until somebody trims the layer.
+struct source_places {
+    double rest = 0;                     // what `begin` lacks
+    std::optional<std::int32_t> in, out; // from `begin`; none follow the source's ends
+    std::int32_t cycles = 0;             // before `out`
+    std::int32_t length = 0;             // the layer's, with the cuts that it got
+    double sbegin_f = 0;
+    double send_f = 1;
+};
 
 // What a layer holds while the program runs: pictures and what else was made from its source. None of it is
 // stored, and threads that read frames for the layer get only its layer_record.
@@ -61,7 +73,9 @@ struct held_media {
     std::shared_ptr<folder_watch> watcher;
     std::shared_ptr<files_look> files;                 // a command's look at them, while it's under way
     files_look_type next_look = files_look_type::none; // they may have changed behind it
-    std::shared_ptr<img::image> direct_source_image;   // decoded without the cache
+    std::optional<source_places> places;
+    bool has_stored_size = false;                    // a composition's: the files may be others by now
+    std::shared_ptr<img::image> direct_source_image; // decoded without the cache
     cache_key direct_source_key;
     mutable std::shared_ptr<awaited_frame> asked_frame; // for its attributes
     std::shared_ptr<file_look> look; // whether the shown file has changed, while it's under way

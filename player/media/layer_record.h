@@ -29,6 +29,13 @@ struct composition_context;
 struct file_look;
 struct frame_request;
 
+// What a layer learns of its files besides their pictures.
+struct source_facts {
+    std::int32_t width = 0;
+    std::int32_t height = 0;
+    std::vector<img::layer> layers;
+};
+
 // What a layer is: all that a composition stores of it, under the same names, the readers behind it, and what
 // follows from these alone.
 //
@@ -170,9 +177,6 @@ struct layer_record {
     std::int32_t set_timeline_out_point(double frame);
     std::int32_t set_in_out_points(double in, double out);
     void reset_in_point() { sbegin_f = 0; }
-    // For a source that has become longer or shorter. Points that cut it stay on their frames; others follow
-    // its end.
-    void change_frame_count(std::int32_t count);
     void snap_out_point_to_cycles();
     void set_loop_count(std::int32_t cycles);
     void set_length(std::int32_t length_in_frames); // of a layer that shows one picture
@@ -223,6 +227,9 @@ struct layer_record {
     // Brings one source frame into the cache; what the preload threads do.
     std::shared_ptr<const img::image> preload_frame(std::int32_t source_frame,
                                                     cache_resolution_type resolution) const;
+    // The size and the image layers of the first file that can be read; a size of 0 when there is none. In
+    // silence: whoever shows these frames will tell.
+    source_facts read_facts() const;
     // What they do with requests.
     void read_request(frame_request& frame, bool check_stale = false) const;
     void read_if_newer(file_look& look) const;

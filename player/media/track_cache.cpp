@@ -111,7 +111,26 @@ void track_info::reload_files()
 
 void track_info::look_for_files()
 {
-    if (source_type == ti_source_type::sequence && !mask.empty()) start_files_look(files_look_type::listed);
+    if (source_type != ti_source_type::sequence || mask.empty()) return;
+    if (held.watcher && awaited_frame_arrived)
+        held.watcher = std::make_shared<folder_watch>(*this); // two who look would tell the older news last
+    else
+        start_files_look(files_look_type::listed);
+}
+
+void track_info::look_at_version(std::int32_t old_out)
+{
+    const bool was_watched = std::exchange(held.watcher, nullptr) != nullptr;
+    // Who has named the frames wants the same ones.
+    const bool lists = source_type == ti_source_type::sequence && !mask.empty() && range.empty();
+    if (source_type == ti_source_type::image || source_type == ti_source_type::sequence)
+        start_files_look(lists ? files_look_type::other_version : files_look_type::known);
+    if (!held.files) {
+        held.files = std::make_shared<files_look>();
+        held.files->arrived = true;
+    }
+    held.files->old_out = old_out;
+    held.files->was_watched = was_watched;
 }
 
 static void look_for_changes(files_look& found, const layer_record& layer,
@@ -119,12 +138,11 @@ static void look_for_changes(files_look& found, const layer_record& layer,
 {
     if (layer.movie_stamp() != 0) {
         found.movie = open_newer_movie(layer, is_wanted);
-    } else if (layer.names->empty()) {
-        forget_stale_cached_frames(layer.path); // a still's file
-    } else {
-        for (const std::string& file : *layer.names)
-            forget_stale_cached_frames(layer.path + file);
+        return;
     }
+    for (std::int32_t i = 0; i < layer.frames; i++)
+        forget_stale_cached_frames(layer.frame_source_name(i));
+    found.files.facts = layer.read_facts();
 }
 
 // One look at a time: a server that doesn't answer costs one thread, however often somebody asks.
@@ -136,8 +154,8 @@ void track_info::start_files_look(files_look_type type)
     }
     held.files = std::make_shared<files_look>();
     const auto look = [found = held.files, type, layer = layer_record(*this)] {
-        if (type == files_look_type::listed)
-            found->names = look_at_sequence(layer.path, layer.mask);
+        if (type != files_look_type::known)
+            found->files = look_at_sequence(layer, type == files_look_type::other_version);
         else
             look_for_changes(*found, layer, [&] { return found.use_count() > 1; });
         found->arrived = true;
@@ -159,7 +177,7 @@ bool track_info::take_newer_movie()
     if (!held.files || !held.files->arrived || !held.files->movie) return false;
     const std::shared_ptr<const track_info> movie = held.files->movie;
     const std::string own_name = name;
-    change_frame_count(movie->frames);
+    change_frames(movie->frames);
     take_source(*movie);
     name = own_name;
     return true;
@@ -174,7 +192,21 @@ static void read_unreadable_frames(const track_info& layer)
         if (is_unreadable_frame(layer.frame_source_name(frame))) start_preload(copy, frame, frame + 1, 1);
 }
 
-std::optional<std::vector<std::string>> track_info::take_files()
+void track_info::take_facts(const source_facts& facts)
+{
+    if (facts.width == 0) return; // nothing could be read
+    layers = facts.layers;
+    held.has_stored_size = false;
+    set_source_size(facts.width, facts.height);
+}
+
+void track_info::learn_stored_size()
+{
+    if (held.has_stored_size) take_facts(read_facts());
+    held.has_stored_size = false;
+}
+
+std::optional<newer_files> track_info::take_files()
 {
     if (held.files && held.files->arrived) {
         const std::shared_ptr<files_look> look = std::exchange(held.files, nullptr);
@@ -183,9 +215,15 @@ std::optional<std::vector<std::string>> track_info::take_files()
         invalidate_images();
         clear_direct_source();
         read_unreadable_frames(*this);
-        if (!look->names.empty()) return look->names;
+        take_facts(look->files.facts);
+        if (look->was_watched) toggle_directory_watch();
+        if (look->old_out || !look->files.names.empty())
+            return newer_files{std::move(look->files.names), look->old_out};
     }
-    return held.watcher ? held.watcher->take_files() : std::nullopt;
+    std::optional<sequence_files> files = held.watcher ? held.watcher->take_files() : std::nullopt;
+    if (!files) return std::nullopt;
+    take_facts(files->facts);
+    return newer_files{std::move(files->names), std::nullopt};
 }
 
 void track_info::invalidate_all()
@@ -204,5 +242,5 @@ void track_info::toggle_directory_watch()
     if (held.watcher)
         held.watcher.reset();
     else if (source_type == ti_source_type::sequence && !mask.empty() && range.empty())
-        held.watcher = std::make_shared<folder_watch>(strip_trailing_separator(path), mask);
+        held.watcher = std::make_shared<folder_watch>(*this);
 }

@@ -82,16 +82,19 @@ void track_info::hold_decoded_frame(std::int32_t source_frame, const composition
     held.current_source_fp = wanted;
     held.last_check_time_fp = at.from_memory ? 0 : platform::clock_ms();
     note_result(source_frame, held.decoded_frame != nullptr);
-    if (width == 0 && held.decoded_frame) learn_size();
+    if (held.decoded_frame) learn_size(source_frame);
 }
 
-// The first picture tells the size, also when it comes late: frames may be listed before they are rendered.
-void track_info::learn_size()
+// The first picture tells the size, also when it comes late: frames may be listed before they are rendered,
+// and rendered anew after a composition was saved.
+void track_info::learn_size(std::int32_t source_frame)
 {
+    // In a folder each picture may have a size of its own, and the first one counts.
+    const bool is_open = held.has_stored_size && (mask != "*" || source_frame == 0);
+    if (width != 0 && !is_open) return;
+    held.has_stored_size = false;
     const picture_facts whole = facts_of(held.decoded_frame);
-    width = whole.width;
-    height = whole.height;
-    if (crop_wh.x <= 1 && crop_wh.y <= 1) crop_wh = {width, height};
+    set_source_size(whole.width, whole.height);
 }
 
 void track_info::load_stored_frame_fp(std::int32_t source_frame, const composition_context& at)

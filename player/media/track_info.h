@@ -16,6 +16,12 @@ class state;
 }
 struct frame_request;
 
+// What somebody who looked at a layer's files has found.
+struct newer_files {
+    std::vector<std::string> names;      // a sequence's; empty when they weren't listed
+    std::optional<std::int32_t> old_out; // of another version: where the layer ended on the timeline before
+};
+
 // What a layer needs to know of the composition that shows it.
 struct composition_context {
     const jiv::state* state = nullptr; // for the variables of text layers
@@ -247,6 +253,10 @@ struct track_info : layer_record {
     // Opens a movie or a sound again, for example after a composition was read; other kinds need no opening.
     // Time, place and name of the layer stay. On failure its kind is none until a later call succeeds.
     void open_source();
+    // For a source that has got other frames: `count` in all, of which so many stand before the one that was
+    // the first; below 0 when that and others are gone. Each frame stays at its time. So do points that cut
+    // the source; others follow its ends.
+    void change_frames(std::int32_t count, std::int64_t ahead = 0);
     // Shows what another layer shows, for about as long as before. Place, grading and time stay.
     void take_source(const track_info& other);
     // Looks in a folder for the layer's files and takes them from there. Without `force` only when they are
@@ -260,7 +270,8 @@ struct track_info : layer_record {
     // --- Versions of the source (track_versions.cpp; source_versions.h tells what a version is)
 
     void find_versions();
-    // One of `versions`, by value: those are listed anew meanwhile. False when nothing changed.
+    // One of `versions`, by value: those are listed anew meanwhile. False when nothing changed. Size and
+    // frames of the new files come as with look_for_files().
     bool set_version(std::string wanted);
     void next_version(); // these two go round
     void previous_version();
@@ -308,8 +319,10 @@ struct track_info : layer_record {
     // be called until then.
     void reload_files();
     void look_for_files(); // the same, and lists a sequence's folder
-    // A sequence's files, once after they were looked for or a watched folder has changed.
-    std::optional<std::vector<std::string>> take_files();
+    // Once after files were looked for or a watched folder has changed.
+    std::optional<newer_files> take_files();
+    // Without a window, nobody waits for the first picture to tell the size of a composition's layer.
+    void learn_stored_size();
     // A movie that was exported anew, once after it was looked for; one that was written over is looked for
     // by this. Frames keep their places as far as there still are any.
     bool take_newer_movie();
@@ -351,6 +364,9 @@ struct track_info : layer_record {
 
   private:
     void start_files_look(files_look_type type);
+    void look_at_version(std::int32_t old_out);
+    void take_facts(const source_facts& facts);
+    void set_source_size(std::int32_t pixels_x, std::int32_t pixels_y);
     struct picture_facts {
         std::shared_ptr<const img::frame_source> source;
         std::int32_t width = 0; // of the whole picture
@@ -406,7 +422,7 @@ struct track_info : layer_record {
 
     void hold_decoded_frame(std::int32_t source_frame, const composition_context& at);
     void load_stored_frame_fp(std::int32_t source_frame, const composition_context& at);
-    void learn_size();
+    void learn_size(std::int32_t source_frame);
     void show_image_fp(const img::image& decoded);
     void show_adjustment_fp();
     void convert_current_image();

@@ -9,6 +9,7 @@
 #include "player/media/track_info.h"
 #include "player/media/unreadable_frames.h"
 
+#include <algorithm>
 #include <new>
 
 bool layer_record::read_source_frame(std::int32_t source_frame, img::image& out) const
@@ -52,6 +53,33 @@ std::shared_ptr<const img::image> layer_record::preload_frame(std::int32_t sourc
     if (key.name.empty()) return nullptr;
     return is_reader_kind(source_type) ? cache_preload_layer_frame(key, *this, source_frame, tf)
                                        : cache_preload_file_frame(key, tf);
+}
+
+source_facts layer_record::read_facts() const
+{
+    layer_record shown = *this;
+    for (std::int32_t i = 0; i < frames; i++) {
+        source_facts facts;
+        try {
+            facts.layers = img::read_layers(frame_source_name(i));
+            // The chosen one may not be in this file.
+            shown.layer = std::ranges::find(facts.layers, layer.name, &img::layer::name) != facts.layers.end()
+                              ? layer
+                              : img::layer();
+            cached_frame picture = shown.preload_frame(i, cache_resolution_type::full);
+            if (!picture && disable_cache) {
+                const auto direct = std::make_shared<img::image>();
+                read_frame_file(*direct, shown.frame_cache_key(i, cache_resolution_type::full, tf));
+                picture = direct;
+            }
+            if (!picture) continue;
+            facts.width = picture->width;
+            facts.height = picture->height;
+            return facts;
+        } catch (const std::exception&) { // the next one may be there
+        }
+    }
+    return {};
 }
 
 bool layer_record::decode(std::int32_t source_frame, const cache_key& key, img::image& out) const

@@ -32,6 +32,16 @@ void track_info::set_height(std::int32_t pixels)
     if (has_settable_size()) resize_with_crop(height, pixels, crop_xy.y, crop_wh.y);
 }
 
+// A layer that isn't cropped shows the whole picture when somebody switches that on.
+void track_info::set_source_size(std::int32_t pixels_x, std::int32_t pixels_y)
+{
+    const math::point2<std::int32_t> whole{width, height};
+    const bool has_crop = crop || crop_xy != math::point2<std::int32_t>() || crop_wh != whole;
+    if (!has_crop || (crop_wh.x <= 1 && crop_wh.y <= 1)) crop_wh = {pixels_x, pixels_y};
+    width = pixels_x;
+    height = pixels_y;
+}
+
 void track_info::toggle_difference_blend()
 {
     if (blend_type == img::blend_type::normal)

@@ -19,17 +19,14 @@ bool needs_opening(ti_source_type type)
 
 } // namespace
 
-// A composition may be from before a movie's frames were counted as they are now. What it cuts stays cut.
-static void keep_cuts(track_info& opened, const track_info& stored)
+// How long the source was, in frames of now: earlier players took another rate for that of some movies, and
+// their compositions hold it.
+static std::int32_t stored_length(const track_info& opened, const track_info& stored)
 {
     const auto& movie = opened.ffmpeg_source;
-    if (!movie || stored.ffmpeg_source || opened.frames == stored.frames ||
-        !movie->had_frame_count(stored.frames))
-        return;
-    const double frames = stored.fpcs2 > 0 ? static_cast<double>(opened.fpcs2) / stored.fpcs2 : 1;
-    for (double* point : {&opened.sbegin_f, &opened.send_f})
-        if (*point < 1)
-            *point = std::min(std::round(*point * stored.length() * frames) / opened.length(), 1.0);
+    const bool is_same = movie && !stored.ffmpeg_source && movie->had_frame_count(stored.frames);
+    if (!is_same || stored.fpcs2 <= 0) return stored.frames;
+    return math::nearest(static_cast<double>(stored.frames) * opened.fpcs2 / stored.fpcs2);
 }
 
 void track_info::open_source()
@@ -47,12 +44,18 @@ void track_info::open_source()
     opened.retime = retime;
     opened.sbegin_f = sbegin_f;
     opened.send_f = send_f;
+    // The file may be another one than last time, or its frames were counted in another way.
+    if (frames > 0 && opened.frames != frames) {
+        const std::int32_t count = std::exchange(opened.frames, stored_length(opened, *this));
+        opened.change_frames(count);
+    }
+    const size picture{std::exchange(opened.width, width), std::exchange(opened.height, height)};
+    opened.set_source_size(picture.width, picture.height);
     opened.name = name;
     opened.alpha_type = alpha_type;
     opened.blend_type = blend_type;
     opened.visible = visible;
     opened.audible = audible;
-    keep_cuts(opened, *this);
     *this = std::move(opened);
 }
 

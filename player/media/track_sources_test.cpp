@@ -36,12 +36,12 @@ void make_picture(const std::string& path, const std::string& options = "-size 4
 
 std::optional<texts> files_that_come(track_info& layer)
 {
-    std::optional<texts> files = layer.take_files();
+    std::optional<newer_files> files = layer.take_files();
     for (int i = 0; i < 500 && !files; ++i) {
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
         files = layer.take_files();
     }
-    return files;
+    return files ? std::optional(files->names) : std::nullopt;
 }
 
 TEST(source_versions, a_version_is_a_part_of_its_own)
@@ -230,15 +230,16 @@ TEST(track_sources, a_watched_folder_tells_of_new_files_once)
     layer.toggle_directory_watch();
     EXPECT_FALSE(layer.held.watcher); // these frames were asked for by number
     layer.range.clear();
-    list_sequence_files_hook = [](const std::string&, const std::string& mask) {
-        return std::vector{mask + " here", std::string("f.0001.exr")};
+    list_sequence_files_hook = [](const layer_record& watched, bool) {
+        return std::vector{watched.mask + " here", std::string("f.0001.exr")};
     };
     layer.toggle_directory_watch();
     ASSERT_TRUE(layer.held.watcher);
+    const texts files = {"f.????.exr here", "f.0001.exr"};
+    EXPECT_EQ(files_that_come(layer), files); // what has come before somebody watched
     std::this_thread::sleep_for(std::chrono::milliseconds(1100));
     EXPECT_FALSE(layer.take_files());
     scratch.write("f.0001.exr");
-    const texts files = {"f.????.exr here", "f.0001.exr"};
     EXPECT_EQ(files_that_come(layer), files);
     EXPECT_FALSE(layer.take_files());
     scratch.write("f.0001.exr", "the rest of the frame");
@@ -253,7 +254,7 @@ TEST(track_sources, a_window_does_not_wait_for_a_slow_folder)
     track_info layer = layer_of(ti_source_type::sequence, "/slow/");
     layer.mask = "f.????.exr";
     static std::atomic<int> listings, allowed;
-    list_sequence_files_hook = [](const std::string&, const std::string&) {
+    list_sequence_files_hook = [](const layer_record&, bool) {
         const int number = ++listings;
         while (allowed < number)
             std::this_thread::sleep_for(std::chrono::milliseconds(1));

@@ -104,14 +104,41 @@ std::int32_t layer_record::set_in_out_points(double in, double out)
     return set_in_point(in);
 }
 
-void layer_record::change_frame_count(std::int32_t count)
+// A source that is exactly as long as the layer shows of it isn't cut.
+static source_places places_of(const layer_record& layer)
 {
-    const std::int32_t whole = length();
-    const std::int32_t in = in_point();
-    const std::int32_t out = out_point();
+    source_places places;
+    const std::int32_t whole = layer.length();
+    const std::int32_t out = layer.out_point();
+    if (layer.in_point() > 0) places.in = layer.in_point();
+    places.cycles = out / whole;
+    if (out % whole != 0) places.out = out % whole;
+    return places;
+}
+
+void track_info::change_frames(std::int32_t count, std::int64_t ahead)
+{
+    source_places places = held.places.value_or(source_places());
+    if (places.length != length() || places.sbegin_f != sbegin_f || places.send_f != send_f) {
+        const double rest = places.rest;
+        places = places_of(*this);
+        places.rest = rest;
+    }
+
+    const double exact = begin + places.rest - static_cast<double>(ahead) * retime;
+    const std::int32_t moved = math::saturated(std::int64_t{begin} - nearest(exact));
+    begin = nearest(exact);
+    places.rest = exact - begin;
     frames = count;
-    const std::int32_t cut = std::min(out % whole, length());
-    set_in_out_points(in, double(out / whole) * length() + cut);
+    places.length = length();
+    for (std::optional<std::int32_t>* const point : {&places.in, &places.out})
+        if (*point) *point = math::sum(**point, moved);
+    const std::int32_t cut = std::clamp(places.out.value_or(0), 0, places.length);
+    set_in_out_points(std::max(places.in.value_or(0), 0),
+                      static_cast<double>(places.cycles) * places.length + cut);
+    places.sbegin_f = sbegin_f;
+    places.send_f = send_f;
+    held.places = places;
 }
 
 void layer_record::snap_out_point_to_cycles()

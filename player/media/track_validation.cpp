@@ -41,6 +41,7 @@ void track_info::finish_reading()
         frames = static_cast<std::int32_t>(std::min<std::size_t>(names->size(), most_frames));
     held.frame_states.assign(static_cast<std::size_t>(frames), frame_state_type::unknown);
     held.waveform_peaks.clear();
+    held.has_stored_size = source_type == ti_source_type::image || source_type == ti_source_type::sequence;
     fpcs2 = std::max(fpcs2, 0);
     const bool has_rate = is_reader_kind(source_type) || source_type == ti_source_type::wave;
     if (fpcs <= 0) fpcs = !has_rate ? 0 : fpcs2 > 0 ? fpcs2 : 2500;

@@ -1,4 +1,5 @@
 #include "player/base/paths.h"
+#include "player/media/folder_watch.h"
 #include "player/media/source_versions.h"
 #include "player/media/track_info.h"
 
@@ -49,6 +50,9 @@ void track_info::find_versions()
 bool track_info::set_version(std::string wanted)
 {
     if (wanted == version) return false;
+    // From a version that was only passed on the way nothing has been learnt.
+    const std::int32_t old_out =
+        held.files && held.files->old_out ? *held.files->old_out : timeline_out_point();
     std::string new_path = path;
     // Names that somebody has given stay.
     std::string& own_name = default_name.empty() ? name : default_name;
@@ -78,6 +82,7 @@ bool track_info::set_version(std::string wanted)
     invalidate_images();
     clear_direct_source();
     clear_frame_states();
+    look_at_version(old_out);
     return true;
 }
 

@@ -174,6 +174,7 @@ void process_command_line(const std::vector<std::string>& words)
             continue;
         }
         try {
+            jiv::document().finish_looks();
             const std::string word =
                 with_variables ? expand_environment_variables(words[i]) : expand_field_references(words[i]);
             i += run_word(word, std::span(words).subspan(i + 1));

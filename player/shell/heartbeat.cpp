@@ -173,7 +173,8 @@ void beating::beat()
     paint |= advance_hint_clock(elapsed);
     paint |= play(platform::clock_ns());
     push_sound();
-    paint |= jiv::document().rescan_sequences();
+    // Drags remember where they began, and frames that arrive may move everything.
+    if (!ui_drag_in_progress()) paint |= jiv::document().rescan_sequences();
     paint |= has_cache_news();
     set_preload_cache_resolution(jiv::document().cache_resolution());
 

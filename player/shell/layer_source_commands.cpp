@@ -1,4 +1,5 @@
 #include "player/commands/command_table.h"
+#include "player/media/awaited_frame.h"
 #include "player/shell/commands.h"
 #include "player/shell/on_layers.h"
 
@@ -34,6 +35,14 @@ void rescan(state& s)
     if (selected_layer_is(is_sequence)(s)) s.rescan_sequence_layer(s.selected_layer_index());
 }
 
+void watch(state& s)
+{
+    track_info* const layer = s.selected_layer();
+    if (!layer) return;
+    layer->toggle_directory_watch();
+    if (layer->held.watcher && !awaited_frame_arrived) rescan(s); // nobody else will
+}
+
 void preload(state& s)
 {
     if (const track_info* const layer = s.selected_layer())
@@ -61,8 +70,7 @@ void register_layer_source_commands()
          selected_layer_is(is_sequence)},
         {"layer_watch_sequence",
          "Enable/disable watch on the sequence of the selected layer,\n  looking for new or removed frames",
-         on_selected_layer(&track_info::toggle_directory_watch),
-         selected_layer_is([](const track_info& l) { return is_sequence(l) && l.range.empty(); }),
+         watch, selected_layer_is([](const track_info& l) { return is_sequence(l) && l.range.empty(); }),
          selected_layer_is([](const track_info& l) { return l.held.watcher != nullptr; })},
         {"embed_layer", "Embed a still image or an audio layer into the composition",
          &state::embed_selected_layer, &state::can_embed_selected_layer},
