@@ -45,6 +45,18 @@ class Rows(ViewTest):
         self.drag((196, 883), (250, 883))
         self.expect("5", "selected:in_point")
 
+    def test_a_growing_render_stays_under_its_notes(self):
+        def render(first):
+            self.file("s.%04d.png", f"convert -scene {first} -size 64x48 " + "xc:red " * 10)
+
+        render(1011)
+        self.start("s.1016.png", "--layer_watch_sequence", "--new_brush_sequence_layer")
+        self.expect("0 0 5 10", "1:begin", "2:begin", "global:time", "timeline")
+        render(1001)
+        self.expect("10 0 15 20", "1:begin", "2:begin", "global:time", "timeline")
+        render(1031)  # and none of those between
+        self.expect("10 0 15 40", "1:begin", "2:begin", "global:time", "timeline")
+
     def test_layers_may_go_while_one_is_held(self):
         self.start(*two_layers)
         self.window.tool("xdotool mousemove --window WINDOW {} {} mousedown 1".format(*self.place((400, 883))))

@@ -462,7 +462,7 @@ class state : public composition_members, public settings_members, public run_me
     void shift_selected_layer(int frames);         // a single one
     bool can_position_after() const;
     void layer_position_after();                    // each begins where the next selected one beneath ends
-    void resize_selected_layer(int begin, int end); // shows its only picture for so long
+    void resize_selected_layer(int begin, int end); // a single picture, or a painted sequence
 
     // How many there are (state_copies.cpp). Deleting the selected ones can be undone.
     void layer_duplicate();
@@ -491,6 +491,7 @@ class state : public composition_members, public settings_members, public run_me
     int layer_to_split() const;
     void copy_layer(int from, int to);
     void position_layer_after(int index, int other);
+    static bool is_shot(const track_info& layer, int begin, int end);
     void play(bool forward);
     void move_play_head(double step);
     void keep_frames_ahead();
@@ -500,6 +501,7 @@ class state : public composition_members, public settings_members, public run_me
     void load_frames_ahead();
     void preload_layer(const track_info& layer) const;
     bool take_files(int index);
+    void lengthen_notes(int old_end);
     void make_room_behind(const track_info& layer, int old_out, bool can_follow);
     void make_room_in_front(const track_info& layer, int old_begin);
 };

@@ -137,6 +137,46 @@ TEST(edits, split_needs_one_layer_under_the_play_head)
     EXPECT_EQ(document.layer_count(), 3);
 }
 
+TEST(edits, shots_are_placed_under_the_notes)
+{
+    state document;
+    const auto still = std::make_shared<img::image>(img::construct_image("BGR", 8, 8, 8));
+    document.add_image_layer(still); // 25 frames
+    document.add_image_layer(still);
+    document.add_adjustment_layer(8, 8, 20);
+    document.add_brush_sequence_layer(8, 8, 20);
+    document.add_text_layer(8, 8, document.timeline_length());
+    document.add_text_layer(8, 8, 5);
+    document.layer_select_all();
+    document.layer_position_after();
+    EXPECT_EQ(document.selected_layer_begins(), (std::vector<std::int32_t>{50, 0, 0, 0, 25, 0}));
+    document.undo();
+    EXPECT_EQ(document.selected_layer_begins(), std::vector<std::int32_t>(6, 0));
+}
+
+TEST(edits, a_painted_sequence_gets_empty_frames)
+{
+    state document;
+    document.add_brush_sequence_layer(8, 8, 20);
+    track_info& notes = document.layer_at(0);
+    notes.begin = 10;
+    notes.brush_image_at(15);
+    notes.set_out_point(60); // three times
+    document.set_timeline_length(50, true);
+    document.resize_selected_layer(0, 50);
+    EXPECT_EQ(notes.begin, 0);
+    EXPECT_EQ(notes.frames, 50);
+    EXPECT_EQ(notes.loop_count(), 1);
+    for (int time = 0; time < 50; time++)
+        EXPECT_EQ(notes.has_brush_image_at(time), time == 15) << time;
+
+    document.resize_selected_layer(20, 30);
+    EXPECT_EQ(notes.timeline_in_point(), 20);
+    EXPECT_EQ(notes.timeline_out_point(), 30);
+    document.resize_selected_layer(0, 50);
+    EXPECT_TRUE(notes.has_brush_image_at(15));
+}
+
 TEST(edits, far_layers_stay_within_the_range)
 {
     state document = layers(2);

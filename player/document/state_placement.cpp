@@ -1,5 +1,8 @@
 #include "player/document/undo_records.h"
 
+#include <algorithm>
+#include <iterator>
+
 namespace jiv {
 
 namespace {
@@ -51,6 +54,21 @@ bool state::can_position_after() const
     return selection_.size() > 1 || selected_layer_index() + 1 < layer_count();
 }
 
+// What lies over a film as a whole, which goes from `begin` to `end`, isn't one of its shots.
+bool state::is_shot(const track_info& layer, int begin, int end)
+{
+    switch (layer.source_type) {
+    case ti_source_type::adjustment:
+    case ti_source_type::brush:
+    case ti_source_type::brush_sequence:
+        return false;
+    case ti_source_type::text:
+        return layer.timeline_in_point() > begin || layer.timeline_out_point() < end;
+    default:
+        return true;
+    }
+}
+
 void state::layer_position_after()
 {
     if (!can_position_after()) return;
@@ -60,8 +78,12 @@ void state::layer_position_after()
     if (single_selection()) {
         position_layer_after(selected_layer_index(), selected_layer_index() + 1);
     } else {
+        std::vector<std::int32_t> shots;
+        std::ranges::copy_if(selection_, std::back_inserter(shots),
+                             [&](int index) { return is_shot(layer_at(index), 0, tm_n_); });
+        if (shots.empty()) shots.assign(selection_.begin(), selection_.end());
         // The lowest one stays where it is.
-        for (auto beneath = selection_.rbegin(), layer = std::next(beneath); layer != selection_.rend();
+        for (auto beneath = shots.rbegin(), layer = std::next(beneath); layer != shots.rend();
              beneath = layer++)
             position_layer_after(*layer, *beneath);
     }
@@ -79,10 +101,11 @@ void state::position_layer_after(int index, int other)
 void state::resize_selected_layer(int begin, int end)
 {
     track_info* const layer = selected_layer();
-    if (!layer || !layer->has_single_frame_source()) return;
-    layer->begin = begin;
-    layer->set_length(end - begin);
-    layer->set_in_out_points(0, end - begin);
+    if (!layer || !layer->can_cover()) return;
+    // Strokes are taken back by the number of their frame.
+    if (layer->source_type == ti_source_type::brush_sequence && begin < layer->begin)
+        set_undo_action(nullptr);
+    layer->cover(begin, end);
 }
 
 } // namespace jiv

@@ -176,6 +176,19 @@ bool state::take_files(int index)
     return true;
 }
 
+// What reached to the end of the film goes on doing so: notes on single frames, and all else that isn't
+// another shot.
+void state::lengthen_notes(int old_end)
+{
+    for (track_info& layer : tracks_) {
+        if (layer.timeline_out_point() != old_end || is_shot(layer, tm_f_, old_end)) continue;
+        if (layer.loop_count() > 1)
+            layer.set_timeline_out_point(tm_l_); // somebody has it repeated
+        else
+            layer.cover(layer.timeline_in_point(), tm_l_);
+    }
+}
+
 void state::make_room_behind(const track_info& layer, int old_out, bool can_follow)
 {
     const int out = layer.timeline_out_point();
@@ -184,6 +197,7 @@ void state::make_room_behind(const track_info& layer, int old_out, bool can_foll
     // Who looks at a render's latest frames goes on doing so. The very last one may still be written.
     const bool follows = can_follow && !playing_ && tm_t_ >= tm_l_ - 2 && tm_t_ <= tm_l_;
     set_work_area_end(out);
+    lengthen_notes(old_out);
     if (follows && tm_t_ < tm_l_ - 2) set_time(tm_l_ - 2);
 }
 

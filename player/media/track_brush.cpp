@@ -1,5 +1,8 @@
 #include "player/media/track_info.h"
 
+#include <algorithm>
+#include <cmath>
+
 bool track_info::can_be_painted() const
 {
     return source_type == ti_source_type::brush || source_type == ti_source_type::brush_sequence;
@@ -34,6 +37,39 @@ void track_info::erase_brush_frame(double time)
 {
     if (source_type == ti_source_type::brush_sequence && is_brush_at(time))
         set_painting(source_frame_index_at(time), {});
+}
+
+bool track_info::can_cover() const
+{
+    return has_single_frame_source() || source_type == ti_source_type::brush_sequence;
+}
+
+void track_info::cover(std::int32_t first, std::int32_t end)
+{
+    if (!can_cover() || end <= first) return;
+    if (has_single_frame_source()) {
+        begin = first;
+        set_length(math::saturated(std::int64_t{end} - first));
+        set_in_out_points(0, length());
+        return;
+    }
+
+    constexpr double most = 10'000'000;
+    const auto frames_for = [&](double time) {
+        return static_cast<std::int32_t>(std::clamp(std::ceil(time / retime - 1e-6), 0.0, most));
+    };
+    const std::int32_t ahead = frames_for(static_cast<double>(begin) - first);
+    const std::int32_t behind = frames_for(end - (begin + frames * retime));
+    if (ahead > 0) {
+        std::map<std::int32_t, lib::shared_value<img::image>> moved;
+        for (const auto& [frame, canvas] : brush_frames)
+            moved.emplace_hint(moved.end(), frame + ahead, canvas);
+        brush_frames = std::move(moved);
+    }
+    change_frames(frames + ahead + behind, ahead);
+    set_in_out_points(static_cast<double>(first) - begin, static_cast<double>(end) - begin);
+    held.frame_states.assign(static_cast<std::size_t>(frames), frame_state_type::unknown);
+    invalidate_images();
 }
 
 lib::shared_value<img::image> track_info::painting(std::int32_t source_frame) const

@@ -202,6 +202,10 @@ struct track_info : layer_record {
     // after painting.
     img::image* brush_image_at(double time);
     void erase_brush_frame(double time); // of a sequence
+    // Lasts from one time to another: with the only picture, or with as many empty frames as a painted
+    // sequence needs. Other layers can't.
+    bool can_cover() const;
+    void cover(std::int32_t first, std::int32_t end);
     // The canvas of a source frame, shared with the layer until somebody paints; empty where a sequence has
     // none.
     lib::shared_value<img::image> painting(std::int32_t source_frame) const;

@@ -110,12 +110,12 @@ void register_timing_commands()
         {"layer_position_after",
          "Position the in point of the selected layer at the out point\n  of the layer beneath",
          &state::layer_position_after, &state::can_position_after},
-        {"layer_resize_to_timeline", "Resizes a single-frame layer to cover the timeline",
+        {"layer_resize_to_timeline", "Resizes a single-frame or painted layer to cover the timeline",
          [](state& s) { s.resize_selected_layer(0, s.timeline_length()); },
-         selected_layer_is(&track_info::has_single_frame_source)},
-        {"layer_resize_to_workarea", "Resizes a single-frame layer to cover the work area",
+         selected_layer_is(&track_info::can_cover)},
+        {"layer_resize_to_workarea", "Resizes a single-frame or painted layer to cover the work area",
          [](state& s) { s.resize_selected_layer(s.work_area_begin(), s.work_area_end()); },
-         selected_layer_is(&track_info::has_single_frame_source)},
+         selected_layer_is(&track_info::can_cover)},
     });
 }
 
