@@ -29,7 +29,8 @@ class ProductTest(InstallerTest):
             (content / path).write_bytes(data if isinstance(data, bytes) else data.encode())
         one = "<MajorVersion>1</MajorVersion><MinorVersion>0</MinorVersion>"
         walk = "<CopyProgress Special='AutoNext'/>{}<Finish Special='Finish'/>"
-        last = "<UnregisterApplication Special='AutoNext'/>" if "<RegisterApplication" in dialogs + after else ""
+        if not last and "<RegisterApplication" in dialogs + after:
+            last = "<UnregisterApplication Special='AutoNext'/>"
         text = f"""<ZantorGroupInstallation>
           <ProductDesc><Fullname>{name}</Fullname>{product or one}</ProductDesc>
           <Installation><Uninstall><UninstallXmlFile>[DIR]/install.xml</UninstallXmlFile>
