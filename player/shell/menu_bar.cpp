@@ -6,6 +6,7 @@
 #include "player/commands/key_bindings.h"
 #include "player/document/popup_menu.h"
 #include "player/shell/commands.h"
+#include "player/shell/main_window.h"
 #include "player/shell/popup_menus.h"
 #include "player/shell/recent_menus.h"
 #include "player/shell/ui_scale.h"
@@ -97,16 +98,27 @@ void run_command(const std::string& name)
     execute_command(pressed_command(name));
 }
 
-// While somebody walks through it by keyboard, arrows aren't the keys of commands.
+// While somebody walks through it by keyboard, arrows and letters aren't the keys of commands.
 class keyboard_menu_bar final : public QMenuBar
 {
     bool event(QEvent* event) override
     {
-        const bool is_own_key = event->type() == QEvent::ShortcutOverride && hasFocus() &&
-                                static_cast<QKeyEvent*>(event)->key() != Qt::Key_Alt;
-        if (!is_own_key) return QMenuBar::event(event);
+        const bool is_key = event->type() == QEvent::ShortcutOverride && hasFocus();
+        if (!is_key || static_cast<QKeyEvent*>(event)->modifiers()) return QMenuBar::event(event);
         event->accept();
         return true;
+    }
+};
+
+// Escape closes it and doesn't leave the keyboard with the bar: the next key is the player's again.
+class bar_menu final : public QMenu
+{
+    using QMenu::QMenu;
+    void keyPressEvent(QKeyEvent* press) override
+    {
+        if (press->key() != Qt::Key_Escape) return QMenu::keyPressEvent(press);
+        close();
+        if (parentWidget()->hasFocus()) view_widget()->setFocus();
     }
 };
 
@@ -132,7 +144,9 @@ command_entry add_command(QMenu& menu, const std::string& name)
 
 void add_menu(QMenuBar& bar, const std::string& title, const command_menu& names)
 {
-    QMenu* const menu = bar.addMenu("&" + menu_text(translate(title))); // opens with Alt and its first letter
+    auto* const menu =
+        new bar_menu("&" + menu_text(translate(title)), &bar); // opens with Alt and its first letter
+    bar.addMenu(menu);
     menu->setStyleSheet(menu_style());
     std::vector<command_entry> entries;
     for (const std::string& name : names) {
