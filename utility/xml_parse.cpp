@@ -280,6 +280,13 @@ ErrorCode PXML::ParseAndInsertStreamStrict(PStream& stream, int parent, int flag
         return ErrorCode::make(nullptr, 3, "Can't read an XML text of %lli bytes",
                                static_cast<long long>(size));
     try {
+        if (size == 0) { // a pipe doesn't know how much will come
+            std::string text;
+            char block[4096];
+            for (std::int32_t got = 1; got > 0; text.append(block, static_cast<std::size_t>(got)))
+                if (auto error = stream.Read(block, sizeof block, &got)) return error;
+            return Parser(*this, text, parent, flags).parse();
+        }
         const auto n = static_cast<std::int32_t>(size);
         const auto text = std::make_unique_for_overwrite<char[]>(static_cast<std::size_t>(n) + 1);
         std::int32_t got = 0;

@@ -1,4 +1,5 @@
 #include "installer/ui/input_provider.h"
+#include "platform/file.h"
 #include "utility/files.h"
 #include "utility/xml.h"
 
@@ -13,6 +14,8 @@ bool Automated::init()
         std::printf("The file \"%s\" does not exist! Please specify existing file!\n", path);
         return false;
     }
+    // The product has read them already, and a pipe gives them only once.
+    if (const auto info = platform::examine(path); info && !info->regular) return true;
     PXML answers;
     const auto error = answers.ParseFileStrict(path, 127);
     if (error) {
