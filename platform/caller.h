@@ -13,6 +13,7 @@ struct caller {
     std::uint32_t group = 0;
     std::string name;
     std::string home;
+    bool may_be_root = false; // sudo has let them in; with pkexec anybody at the desk may have been asked
 };
 std::optional<caller> find_caller();
 

@@ -18,8 +18,6 @@ std::optional<file_access> examine_access(std::string_view path);
 std::optional<file_access> examine_access(const file& opened);
 int set_access(const file& opened, const file_access& access); // the owner as far as we may
 int set_mode(const file& opened, std::uint32_t mode);          // the owner stays
-// True for a program that may run as our user: nobody else can change the file or a folder that it lies in.
-bool is_safe_from_others(std::string_view path);
 
 // From now on everybody may read new files and look into new folders that aren't made private, and not
 // everybody may change them, whatever the user's own settings are; so do programs that are started. For the

@@ -159,24 +159,6 @@ TEST(Folders, AreListedWithoutRegardToCase)
     EXPECT_TRUE(entries.empty());
 }
 
-TEST(Files, AreSafeWhenNobodyElseCanChangeThem)
-{
-    scratch_folder scratch;
-    const std::string folder = scratch / "folder", program = folder + "/program";
-    fs::create_directory(folder);
-    scratch.write("folder/program");
-    struct {
-        unsigned folder, program;
-        bool safe;
-    } const cases[] = {{0755, 0755, true}, {0755, 0775, false}, {0777, 0755, false}, {01777, 0755, true}};
-    for (const auto& one : cases) {
-        fs::permissions(folder, fs::perms(one.folder));
-        fs::permissions(program, fs::perms(one.program));
-        EXPECT_EQ(is_safe_from_others(program), one.safe) << one.folder << ' ' << one.program;
-    }
-    EXPECT_FALSE(is_safe_from_others(folder + "/none"));
-}
-
 TEST(ReplaceFile, ReplacesWholeAndKeepsModeAndLinks)
 {
     scratch_folder scratch;

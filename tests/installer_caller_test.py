@@ -90,10 +90,10 @@ class Caller(ProductTest):
             (shared / link).symlink_to(target)
             os.lchown(shared / link, ann, ann)
         self.place = shared / "way/p"
-        self.assertNotEqual(self.install(packed).returncode, 0)
+        self.assertNotEqual(self.install(packed, "-sharedFolder").returncode, 0)
         self.assertEqual(list(self.access(secret)), ["a"])
         self.place = shared
-        self.assertEqual(self.install(packed).stdout, success)
+        self.assertEqual(self.install(packed, "-sharedFolder").stdout, success)
         self.assertEqual(((shared / "a").read_text(), (secret / "a").read_text()), ("text", "secret"))
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(sorted(os.listdir(shared)), ["way"])
@@ -115,6 +115,33 @@ class Caller(ProductTest):
                 self.assertEqual((done.returncode == 0, link.is_symlink()), (is_open, not is_open), done.stdout)
                 self.assertEqual(f"({link} is a link that ann has made)" in done.stderr, not is_open, done.stderr)
                 self.assertEqual((link.read_text(), settings.read_text()), (expected, "[S]\nA=1\n"))
+
+    def test_where_others_can_change_what_root_runs(self):
+        conf, projects = self.target / "host.conf", self.target / "projects"
+        conf.write_text("# plugins\nsecure=yes\n")
+        projects.mkdir()
+        packed = self.pack("<FN Dest='[DIR]'>lines</FN>", {"lines": "1\n# plugins\n1\nplugin p\n"}, changes=f"""
+          <ModifyFiles><File Path='{conf}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>""")
+        self.assertEqual(self.install(packed).stdout, success)
+        before, lines = self.left(), conf.read_text()
+
+        os.chown(projects, ann, ann)
+        self.place = projects / "a/p"
+        for words in ([], ["-ignoreErrors"], ["-quiet=0"]):
+            with self.subTest(words):
+                done = self.install(packed, *words, PKEXEC_UID=str(ann))
+                said = done.stdout + done.stderr
+                self.assertIn(f"ann can change {projects}, and with it what runs as root here.", said)
+                self.assertIn("-sharedFolder", said)
+                self.assertEqual(self.left(), before)
+
+        self.assertEqual(self.install(packed, "-sharedFolder").stdout, success)
+        theirs = self.place / "lines"
+        theirs.unlink()
+        theirs.write_text("1\n# plugins\n1\nsecure=yes\n")
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(conf.read_text(), lines)
+        self.assertEqual(self.install(packed, SUDO_UID=str(ann)).stdout, success)
 
 
 if __name__ == "__main__":

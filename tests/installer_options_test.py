@@ -30,7 +30,7 @@ class Options(InstallerTest):
                 (["-version", "-foo"], 3, ["Version 7"]),
                 (["-V"], 3, ["Version 7"]),
                 (["-mode=quick"], 4, ["Slow or fast?"]),
-                (["-mode"], 4, ["Slow or fast?"]),
+                (["-mode", "-sharedFolder"], 4, ["Slow or fast?"]),
                 (["-mode=FAST", "-note", "-foo", "-bar=1"], 254,
                  ["Noted", "Unrecognized command line arguments: ", "  foo, bar"]),
                 (["-foo"], 254, ["Unrecognized command line arguments: ", "  foo"])]:

@@ -224,7 +224,7 @@ class Packing(InstallerTest):
         for first in "auto => help=2", "-auto => --help=2":
             packed = self.pack(f"--override={first}", "--override=testRun=3;testRun=4=>help")
             done = self.run_installer("-auto", installer=packed)
-            self.assertEqual((done.returncode, done.stdout.count("\n    -")), (0, 13))
+            self.assertEqual((done.returncode, done.stdout.count("\n    -")), (0, 14))
 
 
 if __name__ == "__main__":

@@ -32,7 +32,7 @@ class Start(InstallerTest):
                     self.assertEqual(done.stdout, output)
 
     def test_help(self):
-        for words, options in [("-help", 7), ("-h=2", 13), ("-HELP=2 -uninstall=a.log", 13)]:
+        for words, options in [("-help", 8), ("-h=2", 14), ("-HELP=2 -uninstall=a.log", 14)]:
             done = self.run_installer("-gui=0", *words.split())
             self.assertEqual((done.returncode, done.stdout.count("\n    -")), (0, options), words)
 
@@ -95,8 +95,8 @@ class Overrides(InstallerTest):
 
     def test_implied_options_win(self):
         packed = self.pack((["auto"], ["help=2"]), (["quiet=1", "configFile"], ["help"]))
-        for words, options in [("-auto", 13), ("-AUTO -help=0", 13), ("-gui=0", 0), ("-gui=0 -QUIET=1", 7),
-                               ("-gui=0 -quiet", 0), ("-gui=0 -quiet=1 -quiet=0", 0), ("-configFile=a", 7)]:
+        for words, options in [("-auto", 14), ("-AUTO -help=0", 14), ("-gui=0", 0), ("-gui=0 -QUIET=1", 8),
+                               ("-gui=0 -quiet", 0), ("-gui=0 -quiet=1 -quiet=0", 0), ("-configFile=a", 8)]:
             done = self.run_installer(*words.split(), installer=packed)
             self.assertEqual((done.stdout.count("\n    -"), done.returncode), (options, 0 if options else 254), words)
 

@@ -38,7 +38,9 @@ ErrorCode PFileStream::OpenAs(const char* location, platform::open_mode mode, st
 {
     if (name_.empty()) return ErrorCode::make(location, -1, "Empty file name");
     writesThrough_ = flags & writeThrough;
-    if (flags & own) return TUtils::systemFailure(location, platform::open_own_file(file_, name_, mode));
+    if (flags & (own | callersToo))
+        return TUtils::systemFailure(location,
+                                     platform::open_own_file(file_, name_, mode, (flags & callersToo) != 0));
     const auto hint = flags & sequential ? platform::access_hint::sequential : platform::access_hint::none;
     const int error =
         flags & anyKind ? file_.open(name_, mode, hint) : file_.open_ordinary(name_, mode, hint);

@@ -5,6 +5,7 @@
 #include "installer/product/installed_product.h"
 #include "installer/product/installer_ui.h"
 #include "installer/product/run_files.h"
+#include "installer/product/shared_place.h"
 #include "installer/records/own_records.h"
 #include "installer/records/successor_notes.h"
 #include "installer/system/dialog_condition.h"
@@ -184,6 +185,7 @@ void EarlierProducts::detectExternalLegacyApplications()
 DlgConditionRef EarlierProducts::uninstallExternalLegacy(const DialogRecord& dialog, InstallerUI& ui)
 {
     auto condition = std::make_shared<ExternalInstallationCondition>();
+    if (!objectionToPlace(product_, ui).empty()) return condition; // nothing will take their place
     for (const DescriptionElement& element :
          DescriptionElement(product_.description.tree, dialog.node, product_.settings.log).children()) {
         if (!element.is("ExternalLegacyApplication") || !*element.text() ||
@@ -228,6 +230,12 @@ void EarlierProducts::refuseRecordsOfOthers()
         const std::string objection = objectionToRecords(log);
         if (!objection.empty()) throw EarlierProductStays(name + " can't be replaced: " + objection);
     }
+}
+
+void EarlierProducts::refuseSharedPlace(InstallerUI& ui)
+{
+    const std::string objection = objectionToPlace(product_, ui);
+    if (!objection.empty()) throw EarlierProductStays(objection);
 }
 
 // The log at this product's place may be that of another one, which somebody still uses. When no folder was
@@ -288,6 +296,7 @@ void EarlierProducts::uninstallPreviousAndLegacy(InstallerUI& ui)
         const std::string text = failureOf(step);
         if (failure.empty()) failure = text;
     };
+    refuseSharedPlace(ui);
     refuseRecordsOfOthers();
     attempt([&] { clearFolderOfNeighbour(ui); });
     for (const std::string& name : registeredVersions()) {
@@ -360,6 +369,7 @@ bool EarlierProducts::makeRoom(InstallerUI& ui)
         if (!failure.empty()) PConsole::print(product_.settings.log, "%s", failure.c_str());
     };
     try {
+        refuseSharedPlace(ui);
         refuseRecordsOfOthers();
         attempt([&] { clearFolderOfNeighbour(ui); });
         if (!legacyUninstalled_) attempt([&] { uninstallPreviousAndLegacy(ui); });

@@ -29,6 +29,7 @@ class Installer : public InstallExchangeInfo, public PredefinedVariablesCallback
     void setLog(PConsole* console, int level) { settings().log = console, settings().logLevel = level; }
     void setWindowed(bool windowed) { settings().windowed = windowed; }
     void setIgnoreErrors(bool ignore) { settings().ignoreErrors = ignore; }
+    void setSharedFolder(bool isAccepted) { settings().sharedFolder = isAccepted; }
     void setConfigFile(const char* path) { product().configFile = path; } // the answers file
 
     bool isUninstaller() const { return own_.product.isInstalled; }

@@ -42,6 +42,7 @@ constexpr Option options[] = {
     {"help", Value::optionalNumber, &Arguments::help, nullptr},
     {"h", Value::optionalNumber, &Arguments::help, nullptr},
     {"ignoreErrors", Value::optionalNumber, &Arguments::ignoreErrors, nullptr},
+    {"sharedFolder", Value::optionalNumber, &Arguments::sharedFolder, nullptr},
     {"auto", Value::ignored, &Arguments::automatic, nullptr},
     {"child", Value::ignored, &Arguments::child, nullptr},
     {"testRun", Value::ignored, &Arguments::testRun, nullptr},

@@ -32,6 +32,7 @@ class CommandLineArguments
     int binaryOffset = 0;
     int backup = 1;
     int ignoreErrors = 0;
+    int sharedFolder = 0;
 
   private:
     bool applyOption(const TUtils::CmdParam& parameter);

@@ -114,6 +114,7 @@ int runInstaller(const CmdParamList& parameters, const CommandLineArguments& arg
 {
     Installer installer;
     installer.setIgnoreErrors(arguments.ignoreErrors != 0);
+    installer.setSharedFolder(arguments.sharedFolder != 0);
     const auto interface = createInterface(arguments);
     GenericUI& ui = *interface;
     ui.setInstaller(&installer);

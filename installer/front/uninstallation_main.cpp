@@ -4,6 +4,7 @@
 #include "platform/environment.h"
 #include "platform/file.h"
 #include "platform/named_event.h"
+#include "platform/own_file.h"
 #include "platform/path.h"
 #include "platform/process.h"
 #include "platform/system.h"
@@ -56,17 +57,17 @@ std::string commandLine(const std::vector<std::string>& words)
     return line;
 }
 
-// Starts the copy, or the installed program where the temporary folder lets no programs run: it can be
-// removed while it runs. We end with the uninstaller, for scripts that ask how it went. When it has no
-// questions to ask, it goes on even if our terminal closes.
-int startCopy(RunContext& run, std::vector<std::string> words, const std::string& installedProgram)
+// Starts the copy, or this program itself where the temporary folder lets no programs run: it can be removed
+// while it runs. We end with the uninstaller, for scripts that ask how it went. When it has no questions to
+// ask, it goes on even if our terminal closes.
+int startCopy(RunContext& run, std::vector<std::string> words)
 {
     const bool asks = !run.arguments.automatic;
     const std::string folder = platform::absolute_path(TUtils::getTempPath());
     platform::override_environment("TMPDIR", folder); // a relative one means nothing in there
     const platform::program_settings settings = {.folder = folder, .own_session = !asks};
     int error = 0;
-    for (const std::string& program : {words[0], installedProgram}) {
+    for (const std::string& program : {words[0], std::string(platform::own_program)}) {
         words[0] = program;
         platform::process uninstaller;
         error = uninstaller.start(words, settings);
@@ -95,18 +96,15 @@ ErrorCode startUninstaller(RunContext& run)
     if (!platform::examine(log) || !platform::examine(TUtils::getTempPath()))
         return ErrorCode::make(here, -2, "Unable to copy uninstaller log file (%s -> %s).", log.c_str(),
                                TUtils::getTempPath());
-    char program[1560];
-    if (!TUtils::getModuleFileName(program, sizeof program))
-        return ErrorCode::make(here, -3, "Unable to obtain module file name!");
     const std::string logCopy = copyOrItself(log, ".log", PFileStream::own),
-                      programCopy = copyOrItself(program, ".dll");
+                      programCopy = copyOrItself(platform::own_program, ".dll");
     platform::file copy;
-    if (programCopy != program && copy.open(programCopy, platform::open_mode::access) == 0)
+    if (programCopy != platform::own_program && copy.open(programCopy, platform::open_mode::access) == 0)
         platform::make_executable(copy);
     const auto words = wordsForCopy(run.arguments, programCopy.c_str(), logCopy.c_str());
     PConsole::print(&run.log, "Calling uninstaller process. Command line: %s", commandLine(words).c_str());
     run.log.close().release();
-    if (const int error = startCopy(run, words, program)) {
+    if (const int error = startCopy(run, words)) {
         removeUninstallerCopy(logCopy.c_str());
         removeUninstallerCopy(programCopy.c_str());
         return ErrorCode::make(here, -5, "Unable to create uninstall process! (%s)",

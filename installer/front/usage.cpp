@@ -16,6 +16,8 @@ constexpr const char* usual[] = {
     "    -auto - specifies if the installation will be automatic and forces -quiet",
     "    -quiet=0/1 - specifies whether the automatic installation will be quiet.\r\n"
     "         (defaults to 1, when -auto is present, 0 otherwise)",
+    "    -sharedFolder=0/1 - installs also where others than root can change what\r\n"
+    "         runs as root, without a question (defaults to 0)",
     "    -backup=0/1 - specifies whether the installer will perform backup on\r\n"
     "         previous installations (defaults to 1)",
 };

@@ -118,7 +118,8 @@ ErrorCode CommandLineOverrides::refuseUnknown()
     std::string unknown;
     for (const TUtils::CmdParam& parameter : commandLine_) {
         const std::string name(parameter.name.view());
-        if (name.empty() || name == "bin" || known_->contains(name)) continue;
+        if (name.empty() || name == "bin" || parameter.nameIs("sharedFolder") || known_->contains(name))
+            continue;
         unknown += (unknown.empty() ? "" : ", ") + name;
     }
     if (unknown.empty()) return {};

@@ -2,7 +2,9 @@
 #include "installer/payload/parallel_steps.h"
 #include "installer/product/cleanup.h"
 #include "installer/product/installation_run.h"
+#include "installer/product/shared_place.h"
 #include "installer/records/own_records.h"
+#include "installer/system/errors.h"
 #include "installer/system/file_copy.h"
 #include "platform/path.h"
 #include "platform/replace_file.h"
@@ -72,6 +74,9 @@ int InstallationRun::run()
         installFiles();
         ui_.appendLogText(nullptr, true);
         PConsole::print(log_, "Main installation complete, error=%i", failed_);
+        // Somebody may have been faster, or their folder gives them a right to new ones.
+        const std::string objection = objectionToPlace(product_, ui_);
+        if (!objection.empty()) throw InstallerError("%s", objection.c_str());
         changeSystem();
     } catch (const std::exception& error) {
         fail(std::string("ERROR: ") + error.what()); // what is there already must be uninstallable
@@ -228,15 +233,13 @@ void InstallationRun::unpack(File& file) const
     file.existed = platform::examine(file.path).has_value();
     file.error = readContent(file, content, expanded, text);
     if (file.error) return;
-    const bool isDescription = file.path == descriptionPath_;
-    file.differs =
-        !file.existed || !holds(file.path.c_str(), text) || (isDescription && !isOwnRecord(file.path));
+    const bool isRoots = rootsFiles_.contains(file.path);
+    file.differs = !file.existed || !holds(file.path.c_str(), text) || (isRoots && !isOwnRecord(file.path));
     if (!file.differs) return;
     if (file.existed || olderRecords_.contains(file.path)) file.content = sumOf(text);
     file.replacement = std::make_unique<platform::file_replacement>();
-    // Root acts on the description when the product goes. So it is root's, in a caller's home, too.
-    int error = file.replacement->open(file.path, platform::installed_as(isDescription));
-    if (error == 0 && isDescription) error = platform::set_mode(file.replacement->file(), 0644);
+    int error = file.replacement->open(file.path, platform::installed_as(isRoots));
+    if (error == 0 && isRoots) error = platform::set_mode(file.replacement->file(), 0644);
     if (error == 0) error = file.replacement->write(text.data(), static_cast<std::int64_t>(text.size()));
     file.error = TUtils::crtFailure(here, error);
 }

@@ -59,6 +59,7 @@ bool InstallationRun::openRecords()
     product_.description.getInstallBackupFile(finalBackupPath_);
     for (std::string* path : {&descriptionPath_, &finalBackupPath_}) // the uninstaller runs in another folder
         if (!path->empty() && !TUtils::isAbsolutePath(path->c_str())) *path = platform::absolute_path(*path);
+    findRootsFiles();
     actions_.printLine(breaksActionLog(descriptionPath_) ? "" : descriptionPath_.c_str());
     actions_.printLine(breaksActionLog(finalBackupPath_) ? "" : finalBackupPath_.c_str());
     writeActionLogVariables(product_, actions_);
@@ -159,14 +160,14 @@ ErrorCode InstallationRun::leaveToNeighbours()
     return neighbours.save(product_.changedRecords.get());
 }
 
-// Also those of an installation that was cut off.
+// Also those of an installation that was cut off. Logs of earlier installers lack them, and new files may
+// replace the one that has them.
 void InstallationRun::readOlderInsertions()
 {
     for (const TUtils::CharString& line : olderLog_[ActionKind::modifyFile]) {
-        const std::string source(line.view().substr(line.view().rfind('\t') + 1));
-        FileBytes groups;
-        if (!InstallerFileUtils::readFileBuf(source.c_str(), groups))
-            olderInsertions_[source] = groups.view();
+        const std::string record(recordOf(line.view()));
+        const auto lines = olderLog_.insertionOf(record);
+        if (lines && !actions_.addInsertion(record, *lines)) olderLog_.insertions[record] = *lines;
     }
 }
 

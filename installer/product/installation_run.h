@@ -59,6 +59,7 @@ class InstallationRun
     void changeSystem();
     bool updateEnvironment();
     bool updateIniFiles();
+    void findRootsFiles();
     bool modifyFiles();
     bool createShortcuts();
     std::optional<Shortcut> readShortcut(const DescriptionElement& element);
@@ -78,7 +79,6 @@ class InstallationRun
     void removeLostVariable(const char* name, const std::string& text, EnvironmentAction action);
     void removeLostIniValue(const std::string& file, const std::string& section, const std::string& key,
                             const std::string& value);
-    void removeLostLines(const std::string& path, const std::string& source);
 
     // Another product has come after the earlier installation and replaced its file. This one then comes
     // after that.
@@ -109,13 +109,13 @@ class InstallationRun
     BackupFile backup_;
     std::string actionsPath_, backupPath_; // until they are published
     std::string finalBackupPath_, descriptionPath_;
-    platform::file backupLock_;    // held while the backup isn't published
-    bool isLogLost_ = false;       // somebody has deleted the product's folder
-    std::set<std::string> logged_; // files and shortcuts in the new log
+    std::set<std::string> rootsFiles_; // new ones that root acts on, also in a caller's home
+    platform::file backupLock_;        // held while the backup isn't published
+    bool isLogLost_ = false;           // somebody has deleted the product's folder
+    std::set<std::string> logged_;     // files and shortcuts in the new log
     std::string olderLogPath_, olderBackupPath_;
-    ParsedActionLog olderLog_;                           // of an earlier installation that is still there
-    std::map<std::string, std::string> olderFiles_;      // its lines for them and for shortcuts
-    std::map<std::string, std::string> olderInsertions_; // by files that new ones may replace
+    ParsedActionLog olderLog_;                      // of an earlier installation that is still there
+    std::map<std::string, std::string> olderFiles_; // its lines for them and for shortcuts
     BackupFile olderBackup_;
     std::unordered_map<std::string, BackupFile::Record> olderRecords_;
     std::optional<Neighbours> neighbours_;       // as they were at the start

@@ -1,7 +1,5 @@
-#include "installer/payload/installer_files.h"
 #include "installer/product/installation_run.h"
 #include "installer/system/environment_script.h"
-#include "installer/system/file_modification.h"
 #include "installer/system/path_list.h"
 #include "utility/ini_file.h"
 
@@ -46,11 +44,4 @@ void InstallationRun::removeLostIniValue(const std::string& file, const std::str
     if (text.data() == value)
         product_.system.undoIniChange(
             ("CREATE\t" + file + "\t" + section + "\t" + key + "\t" + value).c_str(), nullptr);
-}
-
-void InstallationRun::removeLostLines(const std::string& path, const std::string& source)
-{
-    FileBytes groups;
-    if (isLogLost_ && !InstallerFileUtils::readFileBuf(source.c_str(), groups))
-        removeInsertedLines(path, groups.view(), neighbours_->insertionsInto(path));
 }

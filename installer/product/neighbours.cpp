@@ -1,8 +1,8 @@
 #include "installer/product/neighbours.h"
 
-#include "installer/payload/installer_files.h"
 #include "installer/records/changed_records.h"
 #include "installer/records/logged_settings.h"
+#include "installer/system/file_modification.h"
 #include "installer/system/path_list.h"
 #include "installer/system/port_record.h"
 #include "utility/ascii.h"
@@ -236,10 +236,8 @@ std::vector<std::string> Neighbours::insertionsInto(const std::string& path) con
         for (const LogLine& line : log.lines()) {
             if (line.kind != ActionKind::modifyFile) continue;
             const auto fields = fieldsOf(line.text); // MODIFYFILE, ADDAFTER, the file and the groups' one
-            FileBytes groups;
-            if (fields.size() > 3 && TUtils::plainPath(fields[2]) == TUtils::plainPath(path) &&
-                !InstallerFileUtils::readFileBuf(std::string(fields[3]).c_str(), groups))
-                sources.emplace_back(groups.view());
+            if (fields.size() < 4 || TUtils::plainPath(fields[2]) != TUtils::plainPath(path)) continue;
+            if (auto groups = readInsertions(std::string(fields[3]))) sources.push_back(std::move(*groups));
         }
     return sources;
 }

@@ -3,6 +3,7 @@
 #include "installer/product/run_files.h"
 #include "installer/product/uninstall.h"
 #include "installer/records/logged_settings.h"
+#include "installer/records/own_records.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/environment_script.h"
 #include "installer/system/file_modification.h"
@@ -213,6 +214,15 @@ bool InstallationRun::updateIniFiles()
     return done;
 }
 
+// Besides the description, root acts on the lines that go into other programs' files.
+void InstallationRun::findRootsFiles()
+{
+    rootsFiles_ = {descriptionPath_};
+    for (const DescriptionElement& list : product_.description.all("ModifyFiles"))
+        for (const DescriptionElement& child : list.children())
+            rootsFiles_.insert(TUtils::plainPath(absolutePath(expand(child.text()))));
+}
+
 bool InstallationRun::modifyFiles()
 {
     bool done = true;
@@ -223,18 +233,21 @@ bool InstallationRun::modifyFiles()
             return true;
         const std::string path = absolutePath(expand(child.get("Path")));
         const std::string source = absolutePath(expand(child.text()));
+        std::optional<std::string> lines = readInsertions(source);
+        if (const std::string objection = lines ? "" : objectionTo(source); !objection.empty())
+            fail("ERROR: " + objection);
         // What an earlier installation has added there isn't added again.
         const std::string record = "ADDAFTER\t" + path + "\t" + source;
         const auto& older = olderLog_[ActionKind::modifyFile];
         const bool isLogged =
             std::ranges::any_of(older, [&](const auto& line) { return line.view().ends_with(record); });
-        if (isLogged) removeInsertedLines(path, olderInsertions_[source], neighbours_->insertionsInto(path));
-        removeLostLines(path, source);
+        const std::vector<std::string> others = neighbours_->insertionsInto(path);
+        if (isLogged) removeInsertedLines(path, olderLog_.insertions[record], others);
+        if (isLogLost_ && lines) removeInsertedLines(path, *lines, others); // see lost_changes.cpp
+        if (lines && actions_.addInsertion(record, *lines)) lines.reset();  // nothing could take them back
 
         // Taken back twice, it would cost the file's owner lines that are the same.
-        const auto change = [&] {
-            return product_.system.modifyFileAddAfter(path.c_str(), source.c_str(), &ui_);
-        };
+        const auto change = [&] { return product_.system.modifyFileAddAfter(path.c_str(), lines, &ui_); };
         const bool isChanged = isLogged ? change() : makeLogged("MODIFYFILE", record, change);
         if (!isChanged) {
             actions_.addRecord("MODIFYFILE", "").release();

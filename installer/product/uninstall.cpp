@@ -6,6 +6,7 @@
 #include "installer/product/neighbours.h"
 #include "installer/product/run_files.h"
 #include "installer/records/backup_file.h"
+#include "installer/records/own_records.h"
 #include "installer/records/successor_notes.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/product_lock.h"
@@ -56,6 +57,7 @@ class UninstallationRun
     void restoreBackup();
     void undoLines(ActionKind kind);
     void undo(ActionKind kind, const char* rest);
+    void undoInsertion(const std::string& record);
     void undoFile(std::string_view rest);
     void removeFile(const std::string& path);
     void removeFolders(std::string_view rest);
@@ -276,8 +278,7 @@ void UninstallationRun::undo(ActionKind kind, const char* rest)
             fail(std::string("ERROR: Uninstall: Failed to undo a FirwallAction (") + rest + ")!");
         break;
     case ActionKind::modifyFile:
-        // It has reported why.
-        if (!product_.system.undoFileModification(rest, othersLines_[fileIn(rest)], &ui_)) failed_ = true;
+        undoInsertion(rest);
         break;
     case ActionKind::regVal:
         if (!product_.system.undoRegistryValue(rest, &ui_)) failed_ = true;
@@ -294,6 +295,16 @@ void UninstallationRun::undo(ActionKind kind, const char* rest)
     default:
         PConsole::print(log_, "WARNING: This change can't be taken back yet: %s", rest);
     }
+}
+
+void UninstallationRun::undoInsertion(const std::string& record)
+{
+    const auto lines = actions_.insertionOf(record);
+    const std::string objection = lines ? "" : objectionTo(record.substr(record.rfind('\t') + 1));
+    if (!objection.empty()) fail(objection);
+    // It reports why.
+    if (!product_.system.undoFileModification(record.c_str(), lines, othersLines_[fileIn(record)], &ui_))
+        failed_ = true;
 }
 
 // "CREATE" or "OVER", a tab and the path.

@@ -98,10 +98,12 @@ class SystemOperations
     FirewallResult addFirewallPort(const FirewallPort& port, TUtils::StringBuilder* undo);
     FirewallResult removeFirewallPort(const char* undo);
     bool undoFirewallEntry(const char* undo, OperationUI* ui);
-    // False only for a failure, not for a place that isn't there. Its record: ADDAFTER and both paths.
-    bool modifyFileAddAfter(const char* target, const char* source, OperationUI* ui);
+    // False only for a failure, not for a place that isn't there. The lines are those that readInsertions()
+    // has found. Its record: ADDAFTER, the target and the file with the lines.
+    bool modifyFileAddAfter(const char* target, const std::optional<std::string>& lines, OperationUI* ui);
     // `others` are the texts of groups that other products have in the same file.
-    bool undoFileModification(const char* undo, const std::vector<std::string>& others, OperationUI* ui);
+    bool undoFileModification(const char* undo, const std::optional<std::string>& lines,
+                              const std::vector<std::string>& others, OperationUI* ui);
 
   private:
     // Tells the interface, if there is one, and returns `done`.

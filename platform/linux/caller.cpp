@@ -22,7 +22,7 @@ std::optional<caller> served;
 std::optional<caller> find_caller()
 {
     if (geteuid() != 0) return std::nullopt;
-    for (const char* variable : {"SUDO_UID", "PKEXEC_UID"}) {
+    for (const std::string_view variable : {"SUDO_UID", "PKEXEC_UID"}) {
         const std::string text = get_environment(variable).value_or("");
         uid_t id = 0;
         const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), id);
@@ -30,7 +30,7 @@ std::optional<caller> find_caller()
         char buffer[4096];
         passwd entry, *found = nullptr;
         if (getpwuid_r(id, &entry, buffer, sizeof buffer, &found) == 0 && found)
-            return caller{id, entry.pw_gid, entry.pw_name, entry.pw_dir};
+            return caller{id, entry.pw_gid, entry.pw_name, entry.pw_dir, variable == "SUDO_UID"};
     }
     return std::nullopt;
 }

@@ -6,7 +6,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <cerrno>
 
 namespace platform {
@@ -41,19 +40,6 @@ int set_access(const file& opened, const file_access& access)
 int set_mode(const file& opened, std::uint32_t mode)
 {
     return fchmod(opened.descriptor(), mode) == 0 ? 0 : errno;
-}
-
-bool is_safe_from_others(std::string_view path)
-{
-    for (std::string part = absolute_path(path);; part.resize(std::max<std::size_t>(part.rfind('/'), 1))) {
-        struct stat status;
-        if (stat(part.c_str(), &status) != 0 || (status.st_uid != 0 && status.st_uid != geteuid()))
-            return false;
-        // In a folder like /tmp others can't touch what is ours.
-        const bool is_shared = S_ISDIR(status.st_mode) && (status.st_mode & S_ISVTX);
-        if ((status.st_mode & (S_IWGRP | S_IWOTH)) && !is_shared) return false;
-        if (part == "/") return true;
-    }
 }
 
 void share_new_files()

@@ -1,5 +1,6 @@
 #include "platform/own_file.h"
 
+#include "platform/caller.h"
 #include "platform/linux/place.h"
 #include "platform/path.h"
 
@@ -12,7 +13,9 @@
 
 namespace platform {
 
-int open_own_file(file& opened, std::string_view path, open_mode mode)
+const char* const own_program = "/proc/self/exe";
+
+int open_own_file(file& opened, std::string_view path, open_mode mode, bool callers_too)
 {
     if (geteuid() != 0) return opened.open(path, mode);
     place at;
@@ -24,7 +27,10 @@ int open_own_file(file& opened, std::string_view path, open_mode mode)
     if (const int error = at.open_entry(found, access | O_NONBLOCK)) return error == ELOOP ? EPERM : error;
     if (fstat(found.descriptor(), &status) != 0) return errno;
     if (S_ISDIR(status.st_mode)) return EISDIR;
-    if (!S_ISREG(status.st_mode) || status.st_uid != 0 || (status.st_mode & (S_IWGRP | S_IWOTH)))
+    const auto& caller = served_caller();
+    const bool is_callers = callers_too && caller && caller->may_be_root && status.st_uid == caller->id;
+    if (!S_ISREG(status.st_mode) || (status.st_uid != 0 && !is_callers) ||
+        (status.st_mode & (S_IWGRP | S_IWOTH)))
         return EPERM;
     opened = std::move(found);
     return 0;
