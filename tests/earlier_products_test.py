@@ -160,7 +160,8 @@ class EarlierProducts(ProductTest):
         packed = self.pack("<FN Dest='[DIR]' BackupExisting='1'>b.conf</FN><FN Dest='[DIR]/..' BackupExisting='1'>a.conf</FN>",
                            {"a.conf": "new", "b.conf": "new"},
                            after="<RegisterApplication Special='AutoNext'/><RevertInstallation Special='AutoNext'/>")
-        self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/P", installer=packed)
+        done = self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/P", installer=packed)
+        self.assertEqual((done.returncode, done.stderr), (255, "The installation was taken back.\n"))
         self.assertEqual((self.left(), (self.target / "a.conf").read_text()), (["a.conf"], "the user's"))
         self.assertNotIn("Uninstall\\P", self.registry())
 
