@@ -150,7 +150,7 @@ class Installation(ProductTest):
         self.assertEqual(self.left(), [])
 
     def test_ports_of_the_firewall(self):
-        packed = self.pack("", {}, changes="""<Firewall>
+        packed = self.pack("", {}, changes="""<Firewall Condition="'1'=='2'"><Port Port='10'>Never</Port></Firewall><Firewall>
           <Port Port='22' Protocol='TCP'>SSH of P</Port><Port Port='8080'>Web</Port>
           <Port Port='9' Condition="'1'=='2'">Never</Port>
           <Application Target='[DIR]/installer'>P</Application></Firewall>""")

@@ -357,8 +357,6 @@ bool InstallationRun::isPortLogged(std::string_view record) const
 
 bool InstallationRun::updateFirewall()
 {
-    const DescriptionElement list = product_.description.first("Firewall");
-    if (!list.exists()) return true;
     bool done = true;
     const auto report = [&](FirewallResult result, const std::string& text) {
         const bool isOff = result == FirewallResult::unreachable;
@@ -367,8 +365,8 @@ bool InstallationRun::updateFirewall()
         ui_.appendLogText(line.c_str(), false);
         if (result != FirewallResult::done) product_.settings.report->add(line.c_str());
     };
-    for (const DescriptionElement& child : list.children()) {
-        if (!*child.text() || !product_.description.holds(child)) continue;
+    forEachChange("Firewall", [&](const DescriptionElement& child) {
+        if (!*child.text()) return true;
         FirewallResult result = FirewallResult::done;
         TUtils::StringBuilder undo;
         if (child.is("Port") && child.get("Port")) {
@@ -397,8 +395,8 @@ bool InstallationRun::updateFirewall()
                 PConsole::print(log_, "ERROR: Adding firewall app: %s (%s)", path.c_str(), child.text());
         }
         done = done && result != FirewallResult::failed;
-    }
-    ui_.appendLogText(nullptr, true);
+        return true;
+    });
     return done;
 }
 
