@@ -178,6 +178,19 @@ class Installation(ProductTest):
         self.assertEqual(self.uninstall(**path), removed)
         self.assertEqual(rules.read_text(), others)
 
+    def test_without_its_folder_a_path_is_no_place(self):
+        packed = self.pack(f"<FN Dest='[HOST]{self.target}/lib'>a</FN>", {"a": ""}, values="<Value Name='HOST' DataType='value'/>", changes=f"""
+          <IniFiles><Add FileName='[HOST]{self.target}/host.ini' Section='S' Key='K'>1</Add></IniFiles>
+          <Shortcuts><Add Type='File' Dest='[HOST]{self.target}/menu' Target='[DIR]/installer'>P.desktop</Add></Shortcuts>
+          <AdditionalInstall><CopyFile Dest='[HOST]{self.target}/copy'>[DIR]/installer</CopyFile></AdditionalInstall>""")
+        done = self.install(packed, "-VARIABLE_HOTS=/srv/host")
+        self.assertNotEqual(done.returncode, 0)
+        self.assertEqual(done.stderr.count("HOST is empty"), 4, done.stderr)
+        self.assertIn("the product has no variable HOTS", done.stderr)
+        self.assertEqual([path for path in self.left() if not path.startswith("V")], [])
+        self.place = ""
+        self.assertIn("DIR is empty", self.install(packed).stderr)
+
     def test_file_that_cannot_be_written_stays(self):
         conf = self.target / "host.conf"
         conf.write_bytes(b"a\n" * 100000)

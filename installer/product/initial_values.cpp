@@ -8,6 +8,7 @@
 #include "utility/ascii.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <set>
 #include <utility>
 
@@ -110,6 +111,31 @@ void completeGivenFolders(Product& product)
     }
 }
 
+namespace {
+
+// Whether a text of the description refers to the variable, or is its name.
+bool isUsed(const PXML& description, std::string_view name)
+{
+    constexpr std::string_view letters = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz_";
+    const auto refers = [&](std::string_view text) {
+        if (text == name) return true;
+        for (std::size_t at = text.find(name, 1); at != text.npos; at = text.find(name, at + 1)) {
+            const std::string_view rest = text.substr(at + name.size());
+            const bool isWhole = rest.empty() || letters.find(rest[0]) == letters.npos;
+            if (isWhole && std::string_view("[$?/").find(text[at - 1]) != std::string_view::npos) return true;
+        }
+        return false;
+    };
+    for (int i = 0; i < description.count(); ++i) {
+        if (const char* text = description.text(i); text && refers(text)) return true;
+        for (const PXML::Attribute& attribute : description.attributes(i))
+            if (attribute.value && refers(*attribute.value)) return true;
+    }
+    return false;
+}
+
+} // namespace
+
 void applyCommandLineVariables(Product& product)
 {
     constexpr std::string_view prefix = "VARIABLE_";
@@ -124,8 +150,11 @@ void applyCommandLineVariables(Product& product)
         if (!done.insert(name).second) continue;
         const VariableSource source = product.description.variables.getVariable(name, nullptr);
         if (source == VariableSource::computed) continue;
-        if (source == VariableSource::none)
+        if (source == VariableSource::none) {
             product.description.exclude(name, excludeFromLog | excludeFromAnswers);
+            if (!isUsed(product.description.tree, name))
+                std::fprintf(stderr, "-%s: the product has no variable %s.\n", parameter.name.c_str(), name);
+        }
         product.description.variables.setValue(name, std::string(parameter.value.view()).c_str());
     }
 }

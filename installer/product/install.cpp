@@ -168,10 +168,13 @@ bool InstallationRun::findPath(File& file)
         return false;
     }
     std::string folder;
-    if (!product_.description.variables.expand(record.dest.c_str(), folder) ||
+    const std::string missing = product_.description.variables.emptyStart(record.dest.c_str());
+    if (!missing.empty() || !product_.description.variables.expand(record.dest.c_str(), folder) ||
         !TUtils::isAbsolutePath(folder.c_str())) {
-        const std::string text = std::string("ERROR: Expanding full destination of a file: ") +
-                                 record.dest.c_str() + " (alias: " + record.alias.c_str() + ")";
+        const std::string reason = missing.empty() ? "" : missing + " is empty, ";
+        const std::string text =
+            "ERROR: Expanding full destination of a file: " + std::string(record.dest.view()) + " (" +
+            reason + "alias: " + record.alias.c_str() + ")";
         fail(text);
         report(text, file.index);
         return false;

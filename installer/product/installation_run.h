@@ -73,6 +73,7 @@ class InstallationRun
     bool makeLogged(const char* kind, const std::string& record, Change change);
     bool isInEnvironment(const char* name, const std::string& text, EnvironmentAction action) const;
     std::string expand(const char* text);
+    std::string expandPlace(const char* text); // of a file or folder; empty when it names none
 
     // Where the log of an earlier installation was lost: what stands there exactly as this run would write it
     // is the product's, and goes before it is made anew. lost_changes.cpp

@@ -10,7 +10,6 @@
 #include "installer/system/errors.h"
 #include "installer/system/file_copy.h"
 #include "installer/system/program_words.h"
-#include "installer/variables/variable_references.h"
 #include "platform/file.h"
 #include "utility/edit_text.h"
 #include "utility/files.h"
@@ -79,7 +78,8 @@ class RunFilesAction
     void readTarget();
     int runFlags() const;
     std::string pathOf(AttributeName attribute) const;
-    bool hasEmptyStart() const;
+    bool hasEmptyStart(const char* path);
+    bool hasEmptyTarget();
     bool isTrue(AttributeName attribute) const;
 
     // Each returns what ResultVariable is told.
@@ -232,6 +232,7 @@ int RunFilesAction::start(const char* program, const RunProgramParams* params)
 
 int RunFilesAction::runProgram()
 {
+    if (hasEmptyTarget()) return 1;
     return start(target_.c_str(), nullptr);
 }
 
@@ -249,6 +250,7 @@ int RunFilesAction::runProgramEx()
 
 int RunFilesAction::copyFile()
 {
+    if (hasEmptyTarget() || hasEmptyStart(element_.get("Dest"))) return 1;
     failure_ = "FAILED to copy " + target_;
     if (!element_.get("Dest")) {
         PConsole::print(log_, "ERROR: Copy file without Dest attribute!");
@@ -269,25 +271,27 @@ int RunFilesAction::changeRegistry()
     return hasFailed_ ? 1 : 0;
 }
 
-// "[DIR]/lib" without a DIR is somebody else's /lib.
-bool RunFilesAction::hasEmptyStart() const
+// Such a path leads to a place that the description doesn't mean.
+bool RunFilesAction::hasEmptyStart(const char* path)
 {
-    constexpr const char* blanks = " \t\r\n";
-    std::string_view rest = element_.text(), before, name;
-    if ((details_ & noExpansion) || !takeBracketName(rest, before, name) ||
-        before.find_first_not_of(blanks) != before.npos)
-        return false;
-    std::string value;
-    variables_.expand(("[" + std::string(name) + "]").c_str(), value);
-    if (value.find_first_not_of(blanks) != value.npos) return false;
-    PConsole::print(log_, "ERROR: Nothing is removed at \"%s\": its first variable is empty",
-                    element_.text());
+    const std::string missing = variables_.emptyStart(path);
+    if (missing.empty()) return false;
+    const std::string text =
+        std::string(element_.name()) + ": " + path + " is no place, since " + missing + " is empty";
+    PConsole::print(log_, "ERROR: %s", text.c_str());
+    // What wasn't installed needn't be removed.
+    if (!element_.is("RemoveFile") && !element_.is("RemoveDir")) failure_ = text;
     return true;
+}
+
+bool RunFilesAction::hasEmptyTarget()
+{
+    return !(details_ & noExpansion) && hasEmptyStart(element_.text());
 }
 
 int RunFilesAction::removeFile()
 {
-    if (hasEmptyStart()) return 1;
+    if (hasEmptyTarget()) return 1;
     if (platform::remove_file(target_) == 0) {
         PConsole::print(log_, "Additionally removed file : \"%s\"", target_.c_str());
         return 0;
@@ -303,7 +307,7 @@ int RunFilesAction::removeFile()
 
 int RunFilesAction::removeFolder()
 {
-    if (hasEmptyStart()) return 1;
+    if (hasEmptyTarget()) return 1;
     std::string folder = target_;
     while (folder.ends_with('/') || folder.ends_with('\\'))
         folder.pop_back();
@@ -331,6 +335,7 @@ int RunFilesAction::createFile()
         PConsole::print(log_, "ERROR: Create file without Dest attribute (alias: \"%s\")!", target_.c_str());
         return 1;
     }
+    if (hasEmptyStart(element_.get("Dest"))) return 1;
     const std::string folder = pathOf("Dest");
     std::uint32_t mode = 0444;
     const char* modeText = element_.get("FileMod");

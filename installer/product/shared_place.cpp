@@ -27,7 +27,14 @@ std::vector<std::string> programsOfRoot(Product& product)
 
 std::string objectionToPlace(Product& product, InstallerUI& ui)
 {
-    if (product.isInstalled || product.settings.sharedFolder) return {};
+    if (product.isInstalled) return {};
+    for (const char* name : {"UninstallCmd", "UninstallXmlFile", "InstallLogFile", "InstallBackupFile"}) {
+        const char* text = product.description.first(name).text();
+        const std::string missing = product.description.variables.emptyStart(text);
+        if (!missing.empty())
+            return std::string(text) + " is no place to install in, since " + missing + " is empty.";
+    }
+    if (product.settings.sharedFolder) return {};
     completeGivenFolders(product);
     for (const std::string& program : programsOfRoot(product)) {
         const auto other = platform::find_other_writer(program);

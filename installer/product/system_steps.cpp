@@ -86,6 +86,14 @@ std::string InstallationRun::expand(const char* text)
     return result;
 }
 
+std::string InstallationRun::expandPlace(const char* text)
+{
+    const std::string missing = product_.description.variables.emptyStart(text);
+    if (missing.empty()) return absolutePath(expand(text));
+    fail("ERROR: " + std::string(text) + " is no place, since " + missing + " is empty");
+    return {};
+}
+
 // Calls `change` for each child whose condition holds; false ends its element, but not the next one.
 template <typename Change>
 void InstallationRun::forEachChange(ElementName element, Change change)
@@ -194,7 +202,7 @@ bool InstallationRun::updateIniFiles()
         const bool isPath = child.get("IsPath") != nullptr;
         std::string value = expand(child.text());
         if (isPath) value = withSingleSeparators(value);
-        const std::string file = absolutePath(expand(fileName));
+        const std::string file = expandPlace(fileName);
         const std::string section = expand(child.get("Section")), key = expand(child.get("Key"));
         removeLostIniValue(file, section, key, value);
         bool isLogged = false;
@@ -231,8 +239,8 @@ bool InstallationRun::modifyFiles()
         if (!child.is("File") || !child.get("Path") || !*child.text() ||
             !findName(commands, child.get("Command")))
             return true;
-        const std::string path = absolutePath(expand(child.get("Path")));
-        const std::string source = absolutePath(expand(child.text()));
+        const std::string path = expandPlace(child.get("Path"));
+        const std::string source = expandPlace(child.text());
         std::optional<std::string> lines = readInsertions(source);
         if (const std::string objection = lines ? "" : objectionTo(source); !objection.empty())
             fail("ERROR: " + objection);
@@ -279,7 +287,7 @@ std::optional<Shortcut> InstallationRun::readShortcut(const DescriptionElement& 
         TUtils::editText(path, TUtils::cleanPath);
         return path;
     };
-    std::string folder = absolutePath(expandPath("Dest"));
+    std::string folder = expandPlace(element.get("Dest")).empty() ? "" : absolutePath(expandPath("Dest"));
     const bool isEnded = folder.empty() || folder.ends_with('/') || folder.ends_with('\\');
     if (!isEnded) folder += TUtils::separatorOf(folder.c_str());
     Shortcut shortcut = {.type = type->value,

@@ -418,14 +418,9 @@ std::string UninstallationRun::folderOf(const DescriptionElement& element)
     const char* destination = element.get("Dest");
     if (!*element.text() || !destination || !product_.description.holds(element)) return {};
 
-    // "[DIR]/lib" without a DIR is somebody else's /lib.
-    std::string folder, start;
-    const std::string_view text = destination;
-    const bool hasStart =
-        !text.starts_with('[') ||
-        (variables.expand(std::string(text.substr(0, text.find(']') + 1)).c_str(), start) && !start.empty());
-    if (!hasStart || !variables.expand(destination, folder) || !TUtils::isAbsolutePath(folder.c_str()) ||
-        folder.find_first_not_of("/\\") == folder.npos) {
+    std::string folder;
+    if (!variables.emptyStart(destination).empty() || !variables.expand(destination, folder) ||
+        !TUtils::isAbsolutePath(folder.c_str()) || folder.find_first_not_of("/\\") == folder.npos) {
         PConsole::print(log_, "WARNING: Nothing is deleted in %s: it names no folder", destination);
         return {};
     }
