@@ -28,7 +28,9 @@ std::vector<std::string> programsOfRoot(Product& product)
 std::string objectionToPlace(Product& product, InstallerUI& ui)
 {
     if (product.isInstalled) return {};
-    for (const char* name : {"UninstallCmd", "UninstallXmlFile", "InstallLogFile", "InstallBackupFile"}) {
+    constexpr ElementName records[] = {"UninstallCmd", "UninstallXmlFile", "InstallLogFile",
+                                       "InstallBackupFile"};
+    for (const ElementName name : records) {
         const char* text = product.description.first(name).text();
         const std::string missing = product.description.variables.emptyStart(text);
         if (!missing.empty())

@@ -1,7 +1,6 @@
 #include "platform/other_writers.h"
 
 #include "platform/caller.h"
-#include "platform/linux/links.h"
 #include "platform/path.h"
 
 #include <grp.h>
@@ -14,6 +13,7 @@
 #include <array>
 #include <cstdio>
 #include <cstring>
+#include <filesystem>
 #include <memory>
 #include <vector>
 
@@ -150,7 +150,8 @@ std::optional<other_writer> find_other_writer(std::string_view path)
         if (std::string name = find_other(trusted, place, status); !name.empty())
             return other_writer{std::move(name), place};
         if (S_ISLNK(status.st_mode)) {
-            rest = target_of_link(done) + rest; // its folders count as well
+            std::error_code gone;
+            rest = std::filesystem::read_symlink(done, gone).string() + rest; // its folders count as well
             done.clear();
             links++;
             continue;
