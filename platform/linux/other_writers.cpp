@@ -151,7 +151,9 @@ std::optional<other_writer> find_other_writer(std::string_view path)
             return other_writer{std::move(name), place};
         if (S_ISLNK(status.st_mode)) {
             std::error_code gone;
-            rest = std::filesystem::read_symlink(done, gone).string() + rest; // its folders count as well
+            const std::filesystem::path target = std::filesystem::read_symlink(done, gone);
+            rest = (std::filesystem::path(done).parent_path() / target).string() +
+                   rest; // its folders count as well
             done.clear();
             links++;
             continue;
