@@ -10,7 +10,7 @@
 template <class Source>
 void read_fields(Source& from, text_style& to, int version)
 {
-    from(one_of(to.align_x, 3, 1), one_of(to.align_y, 3, 1), to.font, to.size, to.bold, to.italic, to.color,
+    from(one_of(to.align_x, 2, 1), one_of(to.align_y, 2, 1), to.font, to.size, to.bold, to.italic, to.color,
          to.outline_color, to.shadow_color, to.has_back_color, to.back_color);
     to.back_cover_layer = version >= 1 && from.template take<bool>();
 }
@@ -24,13 +24,13 @@ void read_fields(Source& from, color_key& to, int)
 template <class Source>
 void read_fields(Source& from, img::layer& to, int)
 {
-    from(one_of(to.key, 3, 0), to.index, to.name);
+    from(one_of(to.key, 2, 0), to.index, to.name);
 }
 
 template <class Source>
 void read_fields(Source& from, r3d_color_settings& to, int version)
 {
-    from(one_of(to.preset, 4, 3), to.kelvin, to.tint, to.iso, to.compensation, to.color_space);
+    from(one_of(to.preset, 3, 3), to.kelvin, to.tint, to.iso, to.compensation, to.color_space);
     if (version >= 1) from(to.gamma_curve);
     if (version >= 2) from(to.video_track);
 }
@@ -71,7 +71,8 @@ void read_pictures(Source& from, track_info& to)
 template <class Source>
 void read_fields(Source& from, track_info& to, int version)
 {
-    from(to.id, one_of(to.source_type, 21, ti_source_type::none), to.frames, to.width, to.height, to.fpcs);
+    from(to.id, one_of(to.source_type, ti_source_type::ffmpeg, ti_source_type::none), to.frames, to.width,
+         to.height, to.fpcs);
     to.source_type_at_open = to.source_type;
     if (version >= 5) from(to.fpcs2);
     from(to.path, to.mask);
@@ -86,16 +87,19 @@ void read_fields(Source& from, track_info& to, int version)
         }
 
     from(to.begin, to.retime, to.sbegin_f, to.send_f, to.name, to.pos);
-    from(one_of(to.alpha_type, 3, img::alpha_type::pm), one_of(to.blend_type, 5, img::blend_type::normal));
+    from(one_of(to.alpha_type, img::alpha_type::pm, img::alpha_type::pm),
+         one_of(to.blend_type, img::blend_type::difference, img::blend_type::normal));
     from.template skip<std::int32_t>();
     from(to.visible, to.opacity, to.invert_color, to.invert_alpha);
     from.template skip<bool>();
-    from(to.alpha_source_id, one_of(to.alpha_source_channel, 8, alpha_source_channel::alpha));
+    from(to.alpha_source_id,
+         one_of(to.alpha_source_channel, alpha_source_channel::luma, alpha_source_channel::alpha));
     to.alpha_source_range = alpha_source_range::none;
-    if (version >= 21) from(one_of(to.alpha_source_range, 4, alpha_source_range::none));
+    if (version >= 21)
+        from(one_of(to.alpha_source_range, alpha_source_range::highlights, alpha_source_range::none));
     from(to.alpha_source_invert, to.alpha_source_stretch,
-         one_of(to.alpha_source_mode, 3, alpha_source_mode::replace),
-         one_of(to.alpha_source_channel2, 8, alpha_source_channel::alpha));
+         one_of(to.alpha_source_mode, alpha_source_mode::multiply, alpha_source_mode::replace),
+         one_of(to.alpha_source_channel2, alpha_source_channel::luma, alpha_source_channel::alpha));
     from(to.tf, to.auto_update, to.disable_cache, to.aspect);
 
     from(to.scale_x);
@@ -118,10 +122,11 @@ void read_fields(Source& from, track_info& to, int version)
     if (version >= 11) from(to.fade_in, to.fade_out, to.blur_radius);
     if (version >= 12) from(to.layer, to.layers);
     if (version >= 13) from(to.version, to.versions);
-    if (version >= 14) from(one_of(to.target_view, 5, target_view_type::both));
+    if (version >= 14)
+        from(one_of(to.target_view, target_view_type::side_by_side_half, target_view_type::both));
     if (version >= 15) from(to.safe_area);
-    if (version >= 16) from(one_of(to.channels, 12, channel_view::rgb));
-    if (version >= 17) from(one_of(to.rds, 6, r3d_decode_size::half), to.rcs);
+    if (version >= 16) from(one_of(to.channels, channel_view::luma, channel_view::rgb));
+    if (version >= 17) from(one_of(to.rds, r3d_decode_size::eighth, r3d_decode_size::half), to.rcs);
     if (version >= 18) from(to.group_id);
     if (version >= 19) from(to.audible, to.volume);
     if (version >= 20) from(to.default_name);

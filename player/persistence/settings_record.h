@@ -96,8 +96,8 @@ void read_default_colors(Source& from, jiv::state& to, int version)
     using state = jiv::state;
     if (version >= 9 && version <= 16) from.template skip<bool>();
     if (version < 10) return;
-    from(one_of(to.default_back_color_, 8, state::back_color_type::black), to.brush_size_, to.brush_softness_,
-         to.brush_spacing_, to.brush_color_);
+    from(one_of(to.default_back_color_, state::back_color_type::custom, state::back_color_type::black),
+         to.brush_size_, to.brush_softness_, to.brush_spacing_, to.brush_color_);
     to.back_color_ = to.default_back_color_;
 }
 
@@ -118,20 +118,22 @@ void read_fields(Source& from, jiv::settings_view& view, int version)
     using state = jiv::state;
     state& to = *view.document;
     from(to.mask_size_, to.default_cfps_);
-    if (version >= 1) from(one_of(to.safe_area_type_, 3, state::safe_area_type_t::blue));
-    if (version >= 1) from(one_of(to.mask_type_, 4, state::mask_type_t::transparent));
-    if (version >= 2) from(one_of(to.default_alpha_type_, 3, img::alpha_type::pm));
+    if (version >= 1)
+        from(one_of(to.safe_area_type_, state::safe_area_type_t::orange, state::safe_area_type_t::blue));
+    if (version >= 1)
+        from(one_of(to.mask_type_, state::mask_type_t::crop_safe, state::mask_type_t::transparent));
+    if (version >= 2) from(one_of(to.default_alpha_type_, img::alpha_type::pm, img::alpha_type::pm));
     if (version >= 3) from(to.default_aspect_);
     read_panel_placement(from, to, version);
     if (version >= 6) from(to.vsync_);
     if (version >= 7) from(to.volume_);
     if (version >= 8) {
-        from(one_of(to.ext_device_, 8, state::ext_device_type::decklink));
+        from(one_of(to.ext_device_, state::ext_device_type::aja_dshow, state::ext_device_type::decklink));
         if (static_cast<int>(to.ext_device_) == 0) to.ext_device_ = state::ext_device_type::decklink;
     }
     read_default_colors(from, to, version);
     if (version >= 34)
-        from(one_of(to.memory_preset_, 5, to.memory_preset_));
+        from(one_of(to.memory_preset_, 4, to.memory_preset_));
     else if (version >= 11)
         from.template skip<bool>();
     if (version >= 12) {
@@ -142,15 +144,20 @@ void read_fields(Source& from, jiv::settings_view& view, int version)
     if (version >= 13) from(to.automatic_preload_);
     to.timeline_visible_ = to.pv_tooltip_enabled_ = true;
     if (version >= 14) from(to.timeline_visible_, to.pv_tooltip_enabled_);
-    if (version >= 15) from(one_of(to.counter_type_, 7, state::counter_type_t::frame));
+    if (version >= 15)
+        from(one_of(to.counter_type_, state::counter_type_t::embedded_timecode2,
+                    state::counter_type_t::frame));
     if (version >= 16) from(to.mask_transforms_enabled_);
     if (version == 16) from.template skip<bool, bool>();
     if (version >= 18) from(to.lookup_table_map_);
     if (version >= 19) from(to.default_text_attr_);
     if (version >= 20) from(to.infobar_visible_);
-    if (version >= 21) from(one_of(to.stereo_view_, 4, state::stereo_view_type::anaglyph));
+    if (version >= 21)
+        from(
+            one_of(to.stereo_view_, state::stereo_view_type::anaglyph_gm, state::stereo_view_type::anaglyph));
     if (version >= 22) from(to.switch_views_);
-    if (version >= 23) from(one_of(to.ext_alpha_, 3, state::ext_alpha_type::none));
+    if (version >= 23)
+        from(one_of(to.ext_alpha_, state::ext_alpha_type::external, state::ext_alpha_type::none));
     if (version >= 24) from(to.continue_playback_after_drag_);
     if (version >= 24) from.template skip<bool>();
     if (version >= 25) from(to.default_frame_base_, to.creation_timestamp_);
@@ -161,7 +168,9 @@ void read_fields(Source& from, jiv::settings_view& view, int version)
     to.metadata_.visible = to.fs_metadata_.visible = false;
     read_second_counter(from, to, version >= 31);
     if (version >= 32) from(to.parallel_preload_);
-    if (version >= 33) from(one_of(to.workspace_mode_, 3, 0));
-    if (version >= 35) from(one_of(to.comparison_bar_clr_, 3, state::comparison_color_t::white));
+    if (version >= 33) from(one_of(to.workspace_mode_, 2, 0));
+    if (version >= 35)
+        from(one_of(to.comparison_bar_clr_, state::comparison_color_t::orange,
+                    state::comparison_color_t::white));
     if (version >= 36) from(to.video_quality_);
 }

@@ -24,18 +24,19 @@
 // Where stored records are read from: the counterparts of archive_sink and xml_sink. A source fills the
 // values given to it, one after another:
 //
-//   from(to.width, to.height, one_of(to.blend_type, 5, img::blend_type::normal));
+//   from(to.width, to.height, one_of(to.blend_type, img::blend_type::difference, img::blend_type::normal));
 //   if (version >= 5) from(to.fpcs2);
 //
 // For each record there is a function read_fields(from, to, version). It knows all versions up to the newest;
 // what an older one lacks stays as it is, or gets what that version meant.
 
-// An enumeration as files hold it. Numbers that it doesn't have become `otherwise`.
+// An enumeration as files hold it, from 0 to the last value that they may have. Other numbers become
+// `otherwise`.
 template <class T>
 struct one_of {
-    one_of(T& to, int value_count, T if_unknown) : value(to), count(value_count), otherwise(if_unknown) {}
+    one_of(T& to, T last_value, T if_unknown) : value(to), last(last_value), otherwise(if_unknown) {}
     T& value;
-    int count;
+    T last;
     T otherwise;
 };
 
@@ -69,7 +70,8 @@ class source
     void get(one_of<T>& field)
     {
         const int number = take<std::int32_t>();
-        field.value = number >= 0 && number < field.count ? static_cast<T>(number) : field.otherwise;
+        field.value =
+            number >= 0 && number <= static_cast<int>(field.last) ? static_cast<T>(number) : field.otherwise;
     }
     template <class T>
     void get(lib::shared_value<T>& value)
