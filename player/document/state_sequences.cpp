@@ -220,7 +220,7 @@ bool state::rescan_sequences()
 
 void state::finish_looks()
 {
-    if (awaited_frame_arrived) return;
+    if (window_fetches_results) return;
     for (int i = 0; i < layer_count(); i++) {
         if (layer_at(i).held.files) take_files(i);
         layer_at(i).learn_stored_size();

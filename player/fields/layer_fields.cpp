@@ -77,11 +77,10 @@ bool set_volume(T& layer, int value)
     return layer.has_audio() && set_level(layer.audible, layer.volume, value);
 }
 
-// Without a window, whoever asks wants to hear of the whole sound.
 double peak_audio_level(const T& layer)
 {
     if (!layer.audio_clip) return 0;
-    if (!awaited_frame_arrived) wave_context_wait(*layer.audio_clip);
+    if (!window_fetches_results) wave_context_wait(*layer.audio_clip);
     return wave_context_peak_level(*layer.audio_clip) / 32767.0;
 }
 

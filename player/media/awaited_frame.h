@@ -30,5 +30,10 @@ struct file_look : frame_request {
     std::int32_t file_time = 0;
 };
 
-// Told on a preload thread of each request that is done. The shell sets it at start.
-inline void (*awaited_frame_arrived)() = nullptr;
+// Told of each request that is done, of frames that turn out to be unreadable, and of files that have been
+// looked at: on the thread that did it, a preload thread or the look's own. So it may only wake somebody.
+inline void (*awaited_frame_arrived)() = [] {};
+
+// There is a window, which comes back for what threads have found. Without one nobody does: files are then
+// looked at at once, and who asks for a sound's peaks waits for all of it.
+inline bool window_fetches_results = false;

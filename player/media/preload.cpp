@@ -52,7 +52,7 @@ void serve(const reading_order::task& task)
     } catch (const std::exception&) { // no memory: there is no frame
     }
     request.arrived = true;
-    if (awaited_frame_arrived) awaited_frame_arrived();
+    awaited_frame_arrived();
 }
 
 // Returns the frame's size in memory.
@@ -65,8 +65,8 @@ std::int64_t read_ahead(const reading_order::task& task, std::int64_t bytes, cac
         }
         const cached_frame frame = task.layer->preload_frame(task.frame, resolution);
         if (frame) return frame_bytes(*frame);
-        if (awaited_frame_arrived) awaited_frame_arrived(); // its mark is to be seen
-    } catch (const std::exception&) {                       // no memory, not even for its name
+        awaited_frame_arrived();      // its mark is to be seen
+    } catch (const std::exception&) { // no memory, not even for its name
     }
     return 0;
 }

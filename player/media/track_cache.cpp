@@ -112,7 +112,7 @@ void track_info::reload_files()
 void track_info::look_for_files()
 {
     if (source_type != ti_source_type::sequence || mask.empty()) return;
-    if (held.watcher && awaited_frame_arrived)
+    if (held.watcher && window_fetches_results)
         held.watcher = std::make_shared<folder_watch>(*this); // two who look would tell the older news last
     else
         start_files_look(files_look_type::listed);
@@ -159,9 +159,9 @@ void track_info::start_files_look(files_look_type type)
         else
             look_for_changes(*found, layer, [&] { return found.use_count() > 1; });
         found->arrived = true;
-        if (awaited_frame_arrived) awaited_frame_arrived();
+        awaited_frame_arrived();
     };
-    if (awaited_frame_arrived) {
+    if (window_fetches_results) {
         lib::thread(look).detach();
         return;
     }

@@ -260,7 +260,7 @@ TEST(track_sources, a_window_does_not_wait_for_a_slow_folder)
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         return texts(static_cast<std::size_t>(number), "f");
     };
-    awaited_frame_arrived = [] {};
+    window_fetches_results = true;
     for (int i = 0; i < 3; i++)
         layer.look_for_files();
     EXPECT_FALSE(layer.take_files());
@@ -272,7 +272,7 @@ TEST(track_sources, a_window_does_not_wait_for_a_slow_folder)
     layer.look_for_files();
     layer.source_changed(); // what comes now belongs to another source
     EXPECT_FALSE(layer.held.files);
-    awaited_frame_arrived = nullptr;
+    window_fetches_results = false;
     allowed = 3;
     while (listings < 3)
         std::this_thread::sleep_for(std::chrono::milliseconds(1));

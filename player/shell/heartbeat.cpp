@@ -203,6 +203,7 @@ heartbeat::heartbeat()
     jiv::shell.open_sound = [] { audio_output_open(); };
     if (jiv::document().has_audible_audio()) audio_output_open();
     awaited_frame_arrived = request_repaint;
+    window_fetches_results = true;
     const std::lock_guard lock(target_mutex);
     target = new beating;
 }

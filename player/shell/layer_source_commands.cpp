@@ -40,7 +40,7 @@ void watch(state& s)
     track_info* const layer = s.selected_layer();
     if (!layer) return;
     layer->toggle_directory_watch();
-    if (layer->held.watcher && !awaited_frame_arrived) rescan(s); // nobody else will
+    if (layer->held.watcher && !window_fetches_results) rescan(s); // nobody else will
 }
 
 void preload(state& s)
