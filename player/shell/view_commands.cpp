@@ -63,12 +63,13 @@ void register_view_commands()
         {"switch_stereo_views", "Switch the left and right view", &state::toggle_switch_stereo_views, always,
          &state::switch_stereo_views},
 
-        {"toggle_ab_wipe", "Toggle A/B track comparison", &state::toggle_comparison,
+        {"toggle_ab_wipe", "Toggle A/B track comparison", &state::toggle_comparison, always,
          &state::comparison_enabled},
         {"enable_ab_horizontal_wipe", "Enable horizontal A/B comparison", compare(layout::ab_horizontal),
-         &state::comparison_is_horizontal},
-        {"enable_ab_vertical_wipe", "Enable vertical A/B comparison", compare(layout::ab_vertical),
+         always, &state::comparison_is_horizontal},
+        {"enable_ab_vertical_wipe", "Enable vertical A/B comparison", compare(layout::ab_vertical), always,
          &state::comparison_is_vertical},
-        {"enable_abcd_wipe", "Enable A/B/C/D comparison", compare(layout::abcd), &state::comparison_is_quad},
+        {"enable_abcd_wipe", "Enable A/B/C/D comparison", compare(layout::abcd), always,
+         &state::comparison_is_quad},
     });
 }
