@@ -205,12 +205,12 @@ lookup_table transfer::bake_lookup_table(bool srgb_source, bool srgb_output) con
                                  channel);
         }
         if (mixes) {
-            if (srgb_output)
-                for (double& value : color)
-                    value = linear_to_srgb(value);
             const double old[3] = {color[0], color[1], color[2]};
             for (std::size_t i = 0; i < 3; ++i)
                 color[i] = m[i * 3] * old[0] + m[i * 3 + 1] * old[1] + m[i * 3 + 2] * old[2];
+            if (srgb_output)
+                for (double& value : color)
+                    value = linear_to_srgb(value);
         }
         for (std::size_t i = 0; i < 3; ++i)
             values[at + i] = to_fixed_4_12(color[i]);

@@ -319,10 +319,9 @@ TEST(transfer, baked_tables_do_the_same)
     const auto half_curve = [](transfer& t) {
         t.set_lookup_table("a", curves([](int i) { return cineon_code_to_linear(i % 1024) / 4; }));
     };
-    // Blue turns into its luma on all three; the cube's output is to be sRGB-encoded.
+    // Blue turns into its luma on all three, in linear light as in the composition.
     const auto without_blue = [](double grey) -> std::array<double, 3> {
-        const double lighter = srgb_to_linear(linear_to_srgb(grey) * 1.0722);
-        return {lighter, lighter, srgb_to_linear(linear_to_srgb(grey) * 0.0722)};
+        return {grey * 1.0722, grey * 1.0722, grey * 0.0722};
     };
     const struct {
         const char* name;
