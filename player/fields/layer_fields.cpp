@@ -391,6 +391,24 @@ std::vector<std::string> image_layers(const T& layer)
     return names;
 }
 
+void report_no_image_layer(const T& layer, const std::string& wanted)
+{
+    command_printf("\"%s\": There is no image layer \"%s\"\n", layer.name.c_str(), wanted.c_str());
+    note_failed_file();
+}
+
+void set_image_layer(T& layer, const std::string& name)
+{
+    layer.select_image_layer_name(name);
+    if (layer.layer.name != name) report_no_image_layer(layer, name);
+}
+
+void set_image_layer_index(T& layer, int index)
+{
+    layer.select_image_layer_index(index);
+    if (layer.layer.index != index) report_no_image_layer(layer, std::to_string(index));
+}
+
 bool set_version(T& layer, const std::string& version)
 {
     if (version.empty() && layer.versions.empty()) return true;
@@ -551,8 +569,8 @@ const field_table<T>& fields()
         {"range", &T::range, read_only},
         {"auto_update", &T::auto_update},
         {"disable_caching", &T::disable_cache, &T::set_disable_caching},
-        {"image_layer", [](const T& t) { return t.layer.name; }, &T::select_image_layer_name},
-        {"image_layer_index", [](const T& t) { return t.layer.index; }, &T::select_image_layer_index},
+        {"image_layer", [](const T& t) { return t.layer.name; }, set_image_layer},
+        {"image_layer_index", [](const T& t) { return t.layer.index; }, set_image_layer_index},
         {"image_layers", image_layers, read_only},
         {"version", &T::version, set_version},
         {"versions", &T::versions, read_only},

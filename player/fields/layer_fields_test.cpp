@@ -93,7 +93,7 @@ TEST_F(LayerFields, SetAndRead)
         {"border_color", "1", "10,20,30"},
         {"version", "", ""},
         {"alpha_source", "1", "1"},
-        {"image_layer", "Z", ""},
+        {"image_layer", "Z", ""}, // and says that there is none
         {"r3d_tint", "1.5", "1.5"},
         {"r3d_preset", "clip", "raw"}, // no decoder follows it
     };
@@ -188,6 +188,20 @@ TEST_F(LayerFields, WhatIsRefusedChangesNothing)
                      "Invalid value \"abc\" for layer field \"begin\"\n"
                      "300: value out of range 0-255\n"
                      "'300,0,0': unexpected trailing ',0,0'\n");
+}
+
+TEST_F(LayerFields, AnImageLayerThatTheFileLacksIsTold)
+{
+    track_info& layer = state.layer_at(1);
+    layer.name = "a.exr";
+    layer.layers = {{2, 0, "diffuse"}};
+    EXPECT_TRUE(set(1, "image_layer", "diffuse"));
+    EXPECT_EQ(heard, "");
+    EXPECT_TRUE(set(1, "image_layer", "difuse"));
+    EXPECT_TRUE(set(1, "image_layer_index", "7"));
+    EXPECT_EQ(read(1, "image_layer"), "diffuse");
+    EXPECT_EQ(heard, "\"a.exr\": There is no image layer \"difuse\"\n"
+                     "\"a.exr\": There is no image layer \"7\"\n");
 }
 
 TEST_F(LayerFields, LookupTablesThatCannotBeReadLeaveTheOldOne)
