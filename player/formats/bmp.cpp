@@ -59,6 +59,8 @@ class bmp_fmt final : public format
         begin_picture(out, path, bits == 32 ? "BGRA" : "BGR", 8, static_cast<int>(width),
                       static_cast<int>(height));
         const std::int64_t stride = row_stride(width, bits);
+        // The last row may lack its padding.
+        if (file.left() < stride * (height - 1) + width * (bits / 8)) note_early_end(out);
         if (file.left() < stride * height) clear_rows_from(out, 0);
         std::vector<std::uint8_t> row(static_cast<std::size_t>(stride));
         for (std::int64_t i = 0; i < height && file.left() > 0; i++) {

@@ -235,6 +235,7 @@ void dds_fmt::load(image& out, const std::string& path, const layer&) const
     begin_picture(out, path, kind.alpha ? "BGRA" : "BGR", 8, static_cast<int>(width),
                   static_cast<int>(height));
 
+    if (file.size() < pixels_begin + row_bytes * (height / side - 1) + used_bytes) note_early_end(out);
     const std::size_t stride = static_cast<std::size_t>(width);
     const auto load_rows = [&](int begin, int end) {
         std::vector<std::uint8_t> row(static_cast<std::size_t>(used_bytes));

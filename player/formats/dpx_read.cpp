@@ -33,6 +33,16 @@ std::int64_t row_size(const dpx_layout& layout, std::int64_t file_size)
     return left == total(other) || (left < total(usual) && left >= total(other)) ? other : usual;
 }
 
+// Whether the file has a byte for every value. What only fills the last row's last word may be missing.
+bool holds_all_rows(const dpx_layout& layout, std::int64_t row_bytes, std::int64_t file_size)
+{
+    const std::int64_t values = std::int64_t{layout.width} * (layout.alpha ? 4 : 3);
+    const std::int64_t used = layout.bits == 10                     ? row_bytes
+                              : layout.bits == 12 && !layout.filled ? (values * 12 + 7) / 8
+                                                                    : values * (layout.bits == 8 ? 1 : 2);
+    return layout.offset + (row_bytes + layout.line_padding) * (layout.height - 1) + used <= file_size;
+}
+
 template <class T>
 T load(const std::uint8_t* from, bool big_endian)
 {
@@ -129,6 +139,7 @@ void dpx_fmt::load(image& out, const std::string& path, const layer&) const
     if (in_one_piece && dpx_read_unbuffered(file, layout.offset, out.planes[0])) return;
 
     // Where the file ends early the picture is black.
+    if (!holds_all_rows(layout, row_bytes, file.size())) note_early_end(out);
     const auto read = [&](std::int64_t row, std::uint8_t* to, std::int64_t bytes) {
         const std::int64_t done = file.read_at(layout.offset + row * distance, to, bytes);
         std::fill(to + done, to + bytes, std::uint8_t{0});

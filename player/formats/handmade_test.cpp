@@ -15,7 +15,7 @@ std::string text_of(const img::file_bytes& bytes)
     return {bytes.begin(), bytes.end()};
 }
 
-// "BGR 2x1: 1,2,3 4,5,6", or the error.
+// "BGR 2x1: 1,2,3 4,5,6", or the error. A picture that isn't whole ends with "...".
 std::string describe(const std::string& path)
 {
     // What an earlier frame left in the memory mustn't show.
@@ -33,7 +33,7 @@ std::string describe(const std::string& path)
     for (std::size_t i = 0; i < picture.pixel_count(); i++)
         for (std::size_t plane = 0; plane < 8 && picture.names[plane]; plane++)
             text += (plane ? "," : " ") + std::to_string(picture.planes[plane][i]);
-    return text;
+    return picture.fault.empty() ? text : text + " ...";
 }
 
 struct bmp {
@@ -119,9 +119,10 @@ TEST(handmade_files, load_or_are_refused)
         {"up.bmp", bmp{1, 2}("\1\2\3\0\4\5\6\0"s), "BGR 1x2: 4,5,6 1,2,3"},
         {"down.bmp", bmp{1, -2}("\1\2\3\0\4\5\6\0"s), "BGR 1x2: 1,2,3 4,5,6"},
         {"palette.bmp", bmp{3, 1, 8, 2}("\1\2\3\0\4\5\6\0\1\0\2\0"s), "BGR 3x1: 4,5,6 1,2,3 0,0,0"},
-        {"huge_palette.bmp", bmp{1, 1, 8, 0xffffffff}("\1\2\3\0\0"s), "BGR 1x1: 0,0,0"},
+        {"huge_palette.bmp", bmp{1, 1, 8, 0xffffffff}("\1\2\3\0\0"s), "BGR 1x1: 0,0,0 ..."},
         {"words.bmp", bmp{2, 1, 16}("\xff\x7f\0\x80"s), "BGR 2x1: 255,255,255 0,0,0"},
-        {"short.bmp", bmp{1, -2, 32}("\1\2\3\4\5\6"s), "BGRA 1x2: 1,2,3,4 0,0,0,0"},
+        {"short.bmp", bmp{1, -2, 32}("\1\2\3\4\5\6"s), "BGRA 1x2: 1,2,3,4 0,0,0,0 ..."},
+        {"unpadded.bmp", bmp{1, 1}("\1\2\3"s), "BGR 1x1: 1,2,3"},
         {"old.bmp", bmp{.header_size = 12}(""), "Unsupported header size"},
         {"packed.bmp", bmp{.compression = 1}(""), "Unsupported compression type"},
         {"empty.bmp", bmp{0}(""), "Invalid width"},
@@ -135,7 +136,7 @@ TEST(handmade_files, load_or_are_refused)
         {"words.tga", tga(2, 2, 1, 16, "\xff\xff\0\x80"s), "BGR 2x1: 255,255,255 0,0,0"},
         {"grey_alpha.tga", tga(3, 2, 1, 16, "\1\2\3\4"), "BGRA 2x1: 1,1,1,2 3,3,3,4"},
         {"across_rows.tga", tga(10, 2, 2, 24, "\x82\1\2\3\0\4\5\6"s), "BGR 2x2: 1,2,3 1,2,3 1,2,3 4,5,6"},
-        {"short.tga", tga(10, 2, 1, 24, "\3\1\2\3\4"), "BGR 2x1: 1,2,3 0,0,0"},
+        {"short.tga", tga(10, 2, 1, 24, "\3\1\2\3\4"), "BGR 2x1: 1,2,3 0,0,0 ..."},
         {"palette.tga", tga(1, 1, 1, 8, "\1", 1), "Unsupported variant"},
         {"depth.tga", tga(2, 1, 1, 12, "\1"), "Unsupported bit depth"},
         {"header.tga", "\0\0\2"s, "Unexpected end of file"},
@@ -146,14 +147,14 @@ TEST(handmade_files, load_or_are_refused)
         {"grey_masks.psd", psd(1, 4, 1, 8, false, "\1\2\3\4"), "BGRA 1x1: 1,1,1,2"},
         {"deep.psd", psd(1, 1, 2, 16, false, "\1\xff\2\xff"), "L 2x1: 1 2"},
         {"overrun.psd", psd(1, 2, 2, 8, true, "\x80\xf0\1\5\2\3\4\5\6\7"), "BGRA 2x1: 1,1,1,2 1,1,1,3"},
-        {"short.psd", psd(1, 1, 3, 8, true, "\1\2"), "L 3x1: 2 0 0"},
+        {"short.psd", psd(1, 1, 3, 8, true, "\1\2"), "L 3x1: 2 0 0 ..."},
         {"cmyka.psd", psd(4, 5, 1, 8, false, "\1\2\3\4\5"), "Unsupported variant"},
         {"lab.psd", psd(9, 3, 1, 8, false, "\1\2\3"), "Unsupported variant"},
 
         {"rows.sgi", sgi(1, 1, 2, 2, {523, 520}, "\2\7\0\x82\1\2"s), "L 2x2: 7 7 1 2"},
         {"deep.sgi", sgi(2, 1, 2, 1, {516}, "\0\x82\1\xff\2\xff"s), "L 2x1: 1 2"},
         {"overrun.sgi", sgi(1, 1, 2, 1, {516}, "\x7f\5"), "L 2x1: 5 5"},
-        {"short.sgi", sgi(1, 3, 1, 1, {}, "\3\2"), "BGR 1x1: 0,2,3"},
+        {"short.sgi", sgi(1, 3, 1, 1, {}, "\3\2"), "BGR 1x1: 0,2,3 ..."},
         {"two.sgi", sgi(1, 2, 1, 1, {}, "\1\2"), "Unsupported number of channels"},
         {"offset.sgi", sgi(1, 1, 1, 1, {1000000}, "\1\2"), "Invalid row offset"},
 

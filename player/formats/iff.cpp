@@ -11,6 +11,9 @@ namespace img {
 
 namespace {
 
+// Some writers count the last chunk's padding and leave it out.
+constexpr std::int64_t most_padding = 3;
+
 struct iff_chunk {
     std::array<char, 4> tag{};
     std::array<char, 4> form{}; // the kind of a group of chunks
@@ -229,9 +232,8 @@ void read_tile(image& out, input_file& file, const tiled_header& header, const i
     const tile where{left, bottom, right - left + 1, top - bottom + 1};
     const std::size_t pixel_bytes = is_depth ? 4 : header.color_bytes();
     std::vector<std::uint8_t> data(std::min<std::size_t>(chunk.size - 8, where.pixels() * pixel_bytes));
-    // Some writers count the last chunk's padding and leave it out.
     const auto size = static_cast<std::int64_t>(data.size());
-    if (file.read(data.data(), size) < size - 3) throw io::eof_error(file.path());
+    if (file.read(data.data(), size) < size - most_padding) throw io::eof_error(file.path());
     const coded_bytes coded{data.data(), data.data() + data.size()};
     if (is_depth)
         read_depth_tile(out, header, where, coded);
@@ -266,6 +268,7 @@ void read_cimg_iff(image& out, input_file& file, const iff_chunk& form)
 
     const iff_chunk tiles =
         find_iff_chunk(file, form, [](const iff_chunk& next) { return next.is_form("TBMP"); });
+    if (file.size() < tiles.begin + tiles.size - most_padding) note_early_end(out);
     while (file.position() + 8 <= tiles.end) { // less is padding
         const iff_chunk next = read_iff_chunk(file, tiles.alignment);
         if (next.is("RGBA") || next.is("ZBUF")) read_tile(out, file, header, next);

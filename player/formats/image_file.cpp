@@ -117,6 +117,11 @@ void begin_picture(image& out, const std::string& path, std::string_view names, 
     out.attributes[1] = height / 2;
 }
 
+void note_early_end(image& out)
+{
+    out.fault = io::eof_error(out.source_path).message();
+}
+
 void add_plane(image& out, int slot, char name)
 {
     const auto at = static_cast<std::size_t>(slot);

@@ -103,6 +103,8 @@ void check_picture_size(const std::string& path, std::int64_t width, std::int64_
 // write every one of them fills the rest with zeros.
 void begin_picture(image& out, const std::string& path, std::string_view names, int bits, int width,
                    int height);
+// Says that the file doesn't hold the whole picture: it's still being written, or its writer was stopped.
+void note_early_end(image& out);
 // One more plane, all zero, with as many bits as the first.
 void add_plane(image& out, int slot, char name);
 // Zeros all planes from this row on.

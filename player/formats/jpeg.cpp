@@ -40,6 +40,7 @@ class jpeg_fmt final : public format
                              out.planes[2].data() + at, width);
         }
         jpeg_finish_decompress(jpeg.get());
+        if (jpeg.ended_early()) note_early_end(out);
     }
 
     void save(const image& in, const std::string& path, const export_options& options) const override

@@ -2,6 +2,8 @@
 
 #include <stdexcept>
 
+#include <jerror.h>
+
 namespace img {
 
 void jpeg_error_exit(j_common_ptr object)
@@ -26,6 +28,11 @@ jpeg_error_mgr* start_errors(jpeg_error_mgr& errors)
 jpeg_decompressor::jpeg_decompressor(std::span<const unsigned char> stream)
 {
     state_.err = start_errors(errors_);
+    errors_.emit_message = [](j_common_ptr object, int) {
+        const int code = object->err->msg_code;
+        if (code == JWRN_JPEG_EOF || code == JWRN_HIT_MARKER)
+            static_cast<errors*>(object->err)->lacks_data = true;
+    };
     jpeg_create_decompress(&state_);
     try {
         jpeg_mem_src(&state_, stream.data(), stream.size());

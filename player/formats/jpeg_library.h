@@ -24,9 +24,14 @@ class jpeg_decompressor
 
     jpeg_decompress_struct* operator->() { return &state_; }
     j_decompress_ptr get() { return &state_; }
+    // Whether the decoder has missed data. What should have come from it is grey.
+    bool ended_early() const { return errors_.lacks_data; }
 
   private:
-    jpeg_error_mgr errors_;
+    struct errors : jpeg_error_mgr {
+        bool lacks_data = false;
+    };
+    errors errors_;
     jpeg_decompress_struct state_;
 };
 

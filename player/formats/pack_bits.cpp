@@ -4,7 +4,7 @@
 
 namespace img {
 
-void unpack_bits(std::span<const unsigned char>& from, std::span<std::uint8_t> row)
+bool unpack_bits(std::span<const unsigned char>& from, std::span<std::uint8_t> row)
 {
     while (!row.empty() && !from.empty()) {
         const int header = static_cast<signed char>(from[0]);
@@ -25,6 +25,7 @@ void unpack_bits(std::span<const unsigned char>& from, std::span<std::uint8_t> r
         }
     }
     std::fill(row.begin(), row.end(), std::uint8_t{0});
+    return row.empty();
 }
 
 } // namespace img

@@ -72,10 +72,9 @@ void read_channels(input_file& file, const psd_header& header, image& out)
     for (int channel = 0; channel < used; channel++) {
         std::uint8_t* to = out.planes[used <= 2 ? grey_planes[channel] : color_planes[channel]].data();
         for (std::int64_t y = 0; y < header.height; y++, to += width) {
-            if (header.packed)
-                unpack_bits(rest, row);
-            else
-                file.read_or_zero(row.data(), std::ssize(row));
+            const bool whole =
+                header.packed ? unpack_bits(rest, row) : file.read_or_zero(row.data(), std::ssize(row));
+            if (!whole) note_early_end(out);
             for (std::size_t x = 0; x < width; x++)
                 to[x] = row[x * header.value_bytes];
         }

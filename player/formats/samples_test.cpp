@@ -113,6 +113,7 @@ TEST(sample_files, have_the_pixels_that_others_read)
         img::image picture;
         img::load_image(picture, shop / s.file);
         EXPECT_EQ(picture.source_path, shop / s.file);
+        EXPECT_EQ(picture.fault, "");
         EXPECT_EQ(picture.attributes[0], picture.width / 2);
         if (s.compare) expect_same_picture(picture, readings[i], s.within);
     }
@@ -139,7 +140,7 @@ int most_memory()
     return kilobytes / 1024;
 }
 
-// Half-written and damaged files cost their user a message at most.
+// Half-written and damaged files cost their user a message at most, and half-written ones always one.
 TEST_P(damaged_files, do_no_harm)
 {
     const samples::workshop shop;
@@ -151,17 +152,22 @@ TEST_P(damaged_files, do_no_harm)
     const auto try_to_load = [&](const std::string& bytes, const std::string& damage) {
         const std::string path = shop.folder().write(damaged, bytes);
         const std::clock_t start = std::clock(); // other tests may keep the processors busy
+        bool is_told = true;
         try {
             img::load_image(picture, path);
+            is_told = !picture.fault.empty();
         } catch (const std::exception&) {
         }
         EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 2) << damage;
         EXPECT_LT(most_memory(), 2048) << damage;
+        return is_told;
     };
 
     most_memory();
-    for (std::size_t i = 0; i < 16; i++)
-        try_to_load(whole.substr(0, whole.size() * i / 16), "cut to " + std::to_string(i) + "/16");
+    for (std::size_t i = 0; i < 16; i++) {
+        const std::string damage = "cut to " + std::to_string(i) + "/16";
+        EXPECT_TRUE(try_to_load(whole.substr(0, whole.size() * i / 16), damage)) << damage;
+    }
     unsigned noise = 7;
     const auto random = [&] { return (noise = noise * 1664525 + 1013904223) >> 8; };
     for (int i = 0; i < 200; i++) {

@@ -16,8 +16,9 @@ void narrow_samples(const unsigned char* from, std::uint8_t* to, std::size_t cou
         to[i] = from[2 * i];
 }
 
-// One run-length row. A packet is a count, which takes as much room as a sample, and its samples.
-void unpack_row(std::span<const unsigned char> from, std::size_t sample_bytes, std::span<std::uint8_t> row)
+// One run-length row. A packet is a count, which takes as much room as a sample, and its samples. False when
+// some of the row is missing.
+bool unpack_row(std::span<const unsigned char> from, std::size_t sample_bytes, std::span<std::uint8_t> row)
 {
     while (!row.empty() && from.size() >= sample_bytes) {
         const unsigned header = from[sample_bytes - 1];
@@ -39,6 +40,7 @@ void unpack_row(std::span<const unsigned char> from, std::size_t sample_bytes, s
         row = row.subspan(count);
     }
     std::fill(row.begin(), row.end(), std::uint8_t{0});
+    return row.empty();
 }
 
 class sgi_fmt final : public format
@@ -81,11 +83,12 @@ class sgi_fmt final : public format
             if (storage == 1) {
                 const std::size_t start = load_big<std::uint32_t>(&file[header_size + 4 * i]);
                 if (start > file.size()) throw io::invalid_format(path, "Invalid row offset");
-                unpack_row(file.subspan(start), sample_bytes, row);
+                if (!unpack_row(file.subspan(start), sample_bytes, row)) note_early_end(out);
                 continue;
             }
             const std::size_t start = std::min(file.size(), header_size + i * w * sample_bytes);
             const std::size_t count = std::min(w, (file.size() - start) / sample_bytes);
+            if (count < w) note_early_end(out);
             if (sample_bytes == 1)
                 std::copy_n(file.begin() + static_cast<std::ptrdiff_t>(start), count, row.begin());
             else

@@ -140,6 +140,7 @@ class tga_fmt final : public format
                 header.packed
                     ? packets.read(row.data(), width)
                     : static_cast<std::size_t>(file.read(row.data(), std::ssize(row))) / pixel_bytes;
+            if (count < width) note_early_end(out);
             std::fill(row.begin() + static_cast<std::ptrdiff_t>(count * pixel_bytes), row.end(),
                       std::uint8_t{0});
             const int y = header.top_first ? i : header.height - 1 - i;

@@ -26,6 +26,7 @@ struct tiff_stream {
     file_bytes bytes;           // writing
     std::uint64_t position = 0;
     std::string error; // the library's last message
+    bool lacks_tags = false;
 
     std::uint64_t size() const { return file ? static_cast<std::uint64_t>(file->size()) : bytes.size(); }
 };
@@ -89,8 +90,10 @@ int keep_error(TIFF*, void* user, const char*, const char* format, va_list argum
     static_cast<tiff_stream*>(user)->error = text;
     return 1;
 }
-int drop_warning(TIFF*, void*, const char*, const char*, va_list)
+// The library goes on without tags whose values lie behind the file's end, such as a palette.
+int look_at_warning(TIFF*, void* user, const char*, const char* format, va_list)
 {
+    if (std::strstr(format, "IO error")) static_cast<tiff_stream*>(user)->lacks_tags = true;
     return 1;
 }
 
@@ -102,7 +105,7 @@ tiff_handle open_tiff(const std::string& path, const char* mode, tiff_stream& st
     if (!options) throw std::bad_alloc();
     TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), most_bytes_at_once);
     TIFFOpenOptionsSetErrorHandlerExtR(options.get(), keep_error, &stream);
-    TIFFOpenOptionsSetWarningHandlerExtR(options.get(), drop_warning, nullptr);
+    TIFFOpenOptionsSetWarningHandlerExtR(options.get(), look_at_warning, &stream);
     return tiff_handle(TIFFClientOpenExt(path.c_str(), mode, &stream, read_stream, write_stream, seek_stream,
                                          close_stream, size_stream, nullptr, nullptr, options.get()),
                        TIFFClose);
@@ -129,21 +132,20 @@ std::uint16_t half_of(double value)
     return float_table_index(static_cast<float>(value));
 }
 
-// Samples that lie `step` apart into a row of halves.
 template <class T>
-void to_halves(const unsigned char* from, int step, std::uint8_t* to, int count)
+void to_halves(const unsigned char* from, std::uint8_t* to, int count)
 {
-    for (int x = 0; x < count; x++, from += sizeof(T) * static_cast<std::size_t>(step), to += 2) {
+    for (int x = 0; x < count; x++, from += sizeof(T), to += 2) {
         const std::uint16_t half = half_of(load_little<T>(from));
         std::memcpy(to, &half, 2);
     }
 }
 
-void to_halves(int bits, const unsigned char* from, int step, std::uint8_t* to, int count)
+void to_halves(int bits, const unsigned char* from, std::uint8_t* to, int count)
 {
-    if (bits == 16) to_halves<std::uint16_t>(from, step, to, count);
-    if (bits == 32) to_halves<float>(from, step, to, count);
-    if (bits == 64) to_halves<double>(from, step, to, count);
+    if (bits == 16) to_halves<std::uint16_t>(from, to, count);
+    if (bits == 32) to_halves<float>(from, to, count);
+    if (bits == 64) to_halves<double>(from, to, count);
 }
 
 // A file of floats. libtiff's own interface to pixels refuses them; here they keep their range as halves.
@@ -155,8 +157,7 @@ class float_tiff
         : tiff_(tiff), width_(static_cast<int>(get<std::uint32_t>(tiff, TIFFTAG_IMAGEWIDTH))),
           height_(static_cast<int>(get<std::uint32_t>(tiff, TIFFTAG_IMAGELENGTH))),
           sample_bytes_(get<std::uint16_t>(tiff, TIFFTAG_BITSPERSAMPLE) / 8),
-          samples_(get<std::uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL)),
-          separate_(get<std::uint16_t>(tiff, TIFFTAG_PLANARCONFIG) == PLANARCONFIG_SEPARATE)
+          samples_(get<std::uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL))
     {
         if (samples_ < 3) planes_ = {0, 3}; // grey and alpha
         planes_.resize(std::min(planes_.size(), static_cast<std::size_t>(samples_)));
@@ -172,8 +173,8 @@ class float_tiff
                 (photometric == PHOTOMETRIC_MINISBLACK && samples_ >= 1));
     }
 
-    // Tiles and rows that can't be decoded stay zero.
-    void load(image& out, const input_file& file) const
+    // Tiles and rows that can't be decoded stay zero, and the result is false.
+    bool load(image& out, const input_file& file) const
     {
         const std::int64_t pixel_bytes = std::int64_t{samples_} * sample_bytes_;
         check_picture_size(file.path(), width_, height_, pixel_bytes, file.size(), most_packing);
@@ -184,77 +185,30 @@ class float_tiff
 
         const bool alpha = planes_.back() == 3;
         begin_picture(out, file.path(), alpha ? "BGRA" : "BGR", 16, width_, height_);
-        if (!read_tiff_samples(tiff_, file,
-                               [&](const unsigned char* values, int sample, int x, int y, int count) {
-                                   if (sample < std::ssize(planes_))
-                                       take_samples(out, values, 1, sample, x, y, count);
-                               }))
-            read_through_library(out);
+        const auto take = [&](const unsigned char* values, int sample, int x, int y, int count) {
+            if (sample >= std::ssize(planes_)) return;
+            const std::size_t at =
+                static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) + static_cast<std::size_t>(x);
+            to_halves(8 * sample_bytes_, values, out.planes[planes_[sample]].data() + 2 * at, count);
+        };
+        bool whole = read_tiff_samples(tiff_, file, take);
+        if (!whole) {
+            clear_rows_from(out, 0);
+            whole = read_tiff_samples_slowly(tiff_, take);
+        }
         if (samples_ < 3) {
             copy_plane(out.planes[1], out.planes[0]);
             copy_plane(out.planes[2], out.planes[0]);
         }
+        return whole;
     }
 
   private:
-    void read_through_library(image& out) const
-    {
-        clear_rows_from(out, 0);
-        for (int sample = 0; sample < (separate_ ? static_cast<int>(planes_.size()) : 1); sample++)
-            if (TIFFIsTiled(tiff_))
-                read_tiles(out, sample);
-            else
-                read_rows(out, sample);
-    }
-
-    void read_rows(image& out, int sample) const
-    {
-        byte_plane row(static_cast<std::size_t>(TIFFScanlineSize64(tiff_)));
-        for (int y = 0; y < height_; y++)
-            if (TIFFReadScanline(tiff_, row.data(), static_cast<std::uint32_t>(y),
-                                 static_cast<std::uint16_t>(sample)) >= 0)
-                take_row(out, row.data(), sample, 0, y, width_);
-    }
-
-    void read_tiles(image& out, int sample) const
-    {
-        const auto tile_width = static_cast<int>(get<std::uint32_t>(tiff_, TIFFTAG_TILEWIDTH));
-        const auto tile_height = static_cast<int>(get<std::uint32_t>(tiff_, TIFFTAG_TILELENGTH));
-        const std::size_t row_bytes = TIFFTileRowSize64(tiff_);
-        byte_plane tile(static_cast<std::size_t>(TIFFTileSize64(tiff_)));
-        for (int y = 0; y < height_; y += tile_height)
-            for (int x = 0; x < width_; x += tile_width) {
-                if (TIFFReadTile(tiff_, tile.data(), static_cast<std::uint32_t>(x),
-                                 static_cast<std::uint32_t>(y), 0, static_cast<std::uint16_t>(sample)) < 0)
-                    continue;
-                for (int row = 0; row < std::min(tile_height, height_ - y); row++)
-                    take_row(out, tile.data() + static_cast<std::size_t>(row) * row_bytes, sample, x, y + row,
-                             std::min(tile_width, width_ - x));
-            }
-    }
-
-    // `from` holds all samples of each pixel, or this one alone when the file keeps them apart.
-    void take_row(image& out, const unsigned char* from, int sample, int x, int y, int count) const
-    {
-        if (separate_) return take_samples(out, from, 1, sample, x, y, count);
-        for (int k = 0; k < std::ssize(planes_); k++, from += sample_bytes_)
-            take_samples(out, from, samples_, k, x, y, count);
-    }
-
-    void take_samples(image& out, const unsigned char* from, int step, int sample, int x, int y,
-                      int count) const
-    {
-        const std::size_t at =
-            static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) + static_cast<std::size_t>(x);
-        to_halves(8 * sample_bytes_, from, step, out.planes[planes_[sample]].data() + 2 * at, count);
-    }
-
     TIFF* tiff_;
     int width_;
     int height_;
     int sample_bytes_;
     int samples_;
-    bool separate_;
     std::vector<std::size_t> planes_{2, 1, 0, 3}; // where the file's first samples go
 };
 
@@ -284,14 +238,19 @@ class byte_tiff
                get<std::uint16_t>(tiff_, TIFFTAG_ORIENTATION) == ORIENTATION_TOPLEFT;
     }
 
+    // Tiles and rows that can't be decoded stay zero, and the result is false.
     bool load(image& out, const input_file& file) const
     {
         const auto take = [&](const unsigned char* values, int sample, int x, int y, int count) {
             take_samples(out, values, sample, x, y, static_cast<std::size_t>(count));
         };
-        if (!read_tiff_samples(tiff_, file, take)) return false;
+        bool whole = read_tiff_samples(tiff_, file, take);
+        if (!whole) {
+            clear_rows_from(out, 0);
+            whole = read_tiff_samples_slowly(tiff_, take);
+        }
         if (colors_lack_alpha_) multiply_by_alpha(out);
-        return true;
+        return whole;
     }
 
   private:
@@ -378,6 +337,25 @@ void write_tiff(const std::string& path, int width, int height, int samples, con
     write_file(path, stream.bytes);
 }
 
+void note_damage(image& out, const tiff_stream& stream)
+{
+    note_early_end(out);
+    if (!stream.error.empty()) out.fault = stream.error;
+}
+
+// False when some of the picture can't be decoded.
+bool read_rgba(TIFF* tiff, std::uint32_t width, std::uint32_t height, std::uint32_t* raster)
+{
+    TIFFRGBAImage reader;
+    char message[1024];
+    if (!TIFFRGBAImageOK(tiff, message) || !TIFFRGBAImageBegin(&reader, tiff, 1, message))
+        throw io::invalid_format(TIFFFileName(tiff), "Unsupported TIFF variant");
+    reader.req_orientation = ORIENTATION_TOPLEFT;
+    const bool whole = TIFFRGBAImageGet(&reader, raster, width, height);
+    TIFFRGBAImageEnd(&reader);
+    return whole;
+}
+
 class tiff_fmt final : public format
 {
   public:
@@ -392,7 +370,7 @@ class tiff_fmt final : public format
         if (!tiff) throw io::invalid_format(path, "Unsupported TIFF variant");
 
         if (const float_tiff floats(tiff.get()); floats.is_one()) {
-            floats.load(out, file);
+            if (!floats.load(out, file) || stream.lacks_tags) note_damage(out, stream);
             return;
         }
 
@@ -400,12 +378,15 @@ class tiff_fmt final : public format
         const auto height = get<std::uint32_t>(tiff.get(), TIFFTAG_IMAGELENGTH);
         check_picture_size(path, width, height, 8, file.size(), most_packing);
         begin_picture(out, path, "BGRA", 8, static_cast<int>(width), static_cast<int>(height));
-        if (const byte_tiff bytes(tiff.get()); bytes.is_one() && bytes.load(out, file)) return;
+        if (stream.lacks_tags) note_damage(out, stream);
+        if (const byte_tiff bytes(tiff.get()); bytes.is_one()) {
+            if (!bytes.load(out, file)) note_damage(out, stream);
+            return;
+        }
 
-        // Rows that can't be decoded stay zero.
+        // Up to the first strip or tile that can't be decoded.
         lib::plane<std::uint32_t> raster(std::size_t{width} * height);
-        if (!TIFFReadRGBAImageOriented(tiff.get(), width, height, raster.data(), ORIENTATION_TOPLEFT, 0))
-            throw io::invalid_format(path, "Unsupported TIFF variant");
+        if (!read_rgba(tiff.get(), width, height, raster.data())) note_damage(out, stream);
         split_bgra32(reinterpret_cast<const std::uint8_t*>(raster.data()), out.planes[2].data(),
                      out.planes[1].data(), out.planes[0].data(), out.planes[3].data(), raster.size());
     }

@@ -260,4 +260,64 @@ bool read_tiff_samples(TIFF* tiff, const input_file& file, const take_tiff_sampl
     return complete;
 }
 
+bool read_tiff_samples_slowly(TIFF* tiff, const take_tiff_samples& take)
+{
+    const int width = get<std::uint32_t>(tiff, TIFFTAG_IMAGEWIDTH);
+    const int height = get<std::uint32_t>(tiff, TIFFTAG_IMAGELENGTH);
+    const int bytes = get<std::uint16_t>(tiff, TIFFTAG_BITSPERSAMPLE) / 8;
+    const int samples = get<std::uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL);
+    const bool separate = get<std::uint16_t>(tiff, TIFFTAG_PLANARCONFIG) == PLANARCONFIG_SEPARATE;
+    const auto split = bytes == 1   ? split_samples<std::uint8_t>
+                       : bytes == 2 ? split_samples<std::uint16_t>
+                       : bytes == 4 ? split_samples<std::uint32_t>
+                                    : split_samples<std::uint64_t>;
+    std::vector<unsigned char> apart;
+    const auto take_row = [&](const unsigned char* row, int sample, int x, int y, int count) {
+        if (separate || samples == 1) return take(row, sample, x, y, count);
+        const auto sample_bytes = static_cast<std::size_t>(count * bytes);
+        apart.resize(sample_bytes * static_cast<std::size_t>(samples));
+        split(row, apart.data(), static_cast<std::size_t>(samples), static_cast<std::size_t>(count));
+        for (int k = 0; k < samples; k++)
+            take(apart.data() + sample_bytes * static_cast<std::size_t>(k), k, x, y, count);
+    };
+
+    bool whole = true;
+    const auto read_strips = [&](int sample) {
+        const int strip_rows = std::min(height, get<std::uint32_t>(tiff, TIFFTAG_ROWSPERSTRIP));
+        std::vector<unsigned char> row(TIFFScanlineSize64(tiff));
+        for (int top = 0; top < height; top += strip_rows)
+            for (int y = top; y < std::min(top + strip_rows, height); y++) {
+                if (TIFFReadScanline(tiff, row.data(), static_cast<std::uint32_t>(y),
+                                     static_cast<std::uint16_t>(sample)) < 0) {
+                    whole = false;
+                    break; // the library would go on with the strip before
+                }
+                take_row(row.data(), sample, 0, y, width);
+            }
+    };
+    const auto read_tiles = [&](int sample) {
+        const int tile_width = get<std::uint32_t>(tiff, TIFFTAG_TILEWIDTH);
+        const int tile_height = get<std::uint32_t>(tiff, TIFFTAG_TILELENGTH);
+        const std::size_t row_bytes = TIFFTileRowSize64(tiff);
+        std::vector<unsigned char> tile(TIFFTileSize64(tiff));
+        for (int y = 0; y < height; y += tile_height)
+            for (int x = 0; x < width; x += tile_width) {
+                if (TIFFReadTile(tiff, tile.data(), static_cast<std::uint32_t>(x),
+                                 static_cast<std::uint32_t>(y), 0, static_cast<std::uint16_t>(sample)) < 0) {
+                    whole = false;
+                    continue;
+                }
+                for (int row = 0; row < std::min(tile_height, height - y); row++)
+                    take_row(tile.data() + static_cast<std::size_t>(row) * row_bytes, sample, x, y + row,
+                             std::min(tile_width, width - x));
+            }
+    };
+    for (int sample = 0; sample < (separate ? samples : 1); sample++)
+        if (TIFFIsTiled(tiff))
+            read_tiles(sample);
+        else
+            read_strips(sample);
+    return whole;
+}
+
 } // namespace img

@@ -17,4 +17,8 @@ using take_tiff_samples =
 // damaged: libtiff then has the last word about every row.
 bool read_tiff_samples(TIFF* tiff, const input_file& file, const take_tiff_samples& take);
 
+// The same through libtiff, for all of its compressions. False when rows or tiles are missing or damaged:
+// these aren't taken.
+bool read_tiff_samples_slowly(TIFF* tiff, const take_tiff_samples& take);
+
 } // namespace img

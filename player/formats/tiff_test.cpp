@@ -30,8 +30,8 @@ std::vector<std::uint32_t> pixels_by_us(const img::image& picture)
     return pixels;
 }
 
-// Large enough for codes of every length, and for strips and tiles side by side. A damaged file shows as much
-// as it does elsewhere.
+// Large enough for codes of every length, and for strips and tiles side by side. Of a damaged file shows what
+// there is.
 TEST(tiff_files, have_the_pixels_that_libtiff_finds)
 {
     const samples::workshop shop;
@@ -47,12 +47,21 @@ TEST(tiff_files, have_the_pixels_that_libtiff_finds)
         SCOPED_TRACE(make);
         ASSERT_TRUE(shop.run(make + " a.tif"));
         std::string bytes = shop.folder().read("a.tif");
-        for (const bool damaged : {false, true}) {
-            if (damaged) std::fill_n(bytes.begin() + std::ssize(bytes) / 2, 100, '\xff');
-            const std::string path = shop.folder().write("b.tif", bytes);
-            img::image picture;
-            img::load_image(picture, path);
-            EXPECT_EQ(pixels_by_us(picture), pixels_by_libtiff(path, picture)) << damaged;
+        img::image picture;
+        img::load_image(picture, shop / "a.tif");
+        std::vector<std::uint32_t> pixels = pixels_by_us(picture);
+        EXPECT_EQ(pixels, pixels_by_libtiff(shop / "a.tif", picture));
+        EXPECT_EQ(picture.fault, "");
+
+        std::fill_n(bytes.begin() + std::ssize(bytes) / 2, 100, '\xff');
+        img::load_image(picture, shop.folder().write("b.tif", bytes));
+        std::vector<std::uint32_t> remains = pixels_by_us(picture);
+        const std::size_t sound = picture.pixel_count() / 4;
+        pixels.resize(sound);
+        remains.resize(sound);
+        EXPECT_EQ(remains, pixels);
+        if (make.find("lzw") != make.npos) { // others may have just other pixels
+            EXPECT_NE(picture.fault, "");
         }
     }
 }

@@ -105,6 +105,7 @@ class tvimg_loader
             load_block(block);
         }
         if (!known_size_) file_.refuse("Invalid resolution");
+        if (!has_pixels_) note_early_end(out_);
     }
 
   private:
@@ -190,6 +191,7 @@ class tvimg_loader
         if (!color && !alpha && !depth) return file_.skip(block.payload);
 
         const unsigned char* data = read_data(block, size);
+        has_pixels_ = true;
         const auto* values = reinterpret_cast<const float*>(data);
         const auto combine = [&](const float* pixel) { return combined(pixel, components); };
         if (color && !floats) store_packed(out_, where, data);
@@ -227,6 +229,7 @@ class tvimg_loader
     tvimg_file& file_;
     const bool by_role_; // else one channel was asked for
     bool known_size_ = false;
+    bool has_pixels_ = false;
     std::optional<std::uint32_t> color_;
     std::optional<std::uint32_t> alpha_;
     std::optional<std::uint32_t> depth_;

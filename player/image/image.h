@@ -35,6 +35,7 @@ struct frame_source {
     std::int32_t whole_width = 0; // of the file's picture, when the frame cache keeps a smaller one
     std::int32_t whole_height = 0;
     std::map<std::string, std::string> metadata;
+    std::string fault; // why the picture isn't whole; what is missing is black
 
     // Remembers the file's time too.
     void set_source_path(const std::string& path);

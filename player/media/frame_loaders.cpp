@@ -164,6 +164,7 @@ shown_frame show(const cache_key& key, const origin& from, channel_view channels
 {
     const cached_frame frame = keep_frame(key, from);
     if (!frame) return {};
+    report_fault(*frame);
     if (channels == channel_view::rgb && img::transfer_is_neutral(*frame, from.tf)) return {frame, true};
     const auto out = image_to_fill(spare);
     apply_view_to_image(*out, *frame, from.tf, channels);
@@ -171,6 +172,16 @@ shown_frame show(const cache_key& key, const origin& from, channel_view channels
 }
 
 } // namespace
+
+std::string fault_line(const img::frame_source& frame)
+{
+    return '"' + frame.source_path + "\": " + frame.fault + '\n';
+}
+
+void report_fault(const img::frame_source& frame)
+{
+    if (!frame.fault.empty()) command_printf("%s", fault_line(frame).c_str());
+}
 
 void read_frame_file(img::image& out, const cache_key& key)
 {
@@ -236,7 +247,9 @@ std::shared_ptr<const img::image> cache_fetch_frame(const cache_key& key, const 
     const bool from_file = !is_reader_kind(layer.source_type);
     if (from_file && !img::is_supported_image(key.name)) return nullptr;
     const origin from = from_file ? file_origin(key, check_stale, tf) : layer_origin(key, layer, frame, tf);
-    return load_reporting(key.name, [&] { return keep_frame(key, from); });
+    const cached_frame kept = load_reporting(key.name, [&] { return keep_frame(key, from); });
+    if (kept) report_fault(*kept);
+    return kept;
 }
 
 std::shared_ptr<const img::image> cache_preload_file_frame(const cache_key& key, const img::transfer& tf)

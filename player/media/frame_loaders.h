@@ -6,6 +6,7 @@
 #include "player/media/layer_types.h"
 
 #include <memory>
+#include <string>
 
 struct layer_record;
 
@@ -47,6 +48,10 @@ std::shared_ptr<const img::image> cache_fetch_frame(const cache_key& key, const 
 std::shared_ptr<const img::image> cache_preload_file_frame(const cache_key& key, const img::transfer& tf);
 std::shared_ptr<const img::image> cache_preload_layer_frame(const cache_key& key, const layer_record& layer,
                                                             std::int32_t frame, const img::transfer& tf);
+
+// What there is to say of a picture that isn't whole, as a line of text.
+std::string fault_line(const img::frame_source& frame);
+void report_fault(const img::frame_source& frame); // nothing when it's whole
 
 // Decodes a file and nothing else. Throws as the file's format does.
 void read_frame_file(img::image& out, const cache_key& key);

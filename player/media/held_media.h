@@ -62,7 +62,8 @@ struct held_media {
     mutable std::int64_t failed_time = 0;
 
     mutable std::vector<frame_state_type> frame_states; // one for each source frame
-    std::map<std::int32_t, std::string> frame_faults;   // of those that were asked for and have no image
+    // Of frames that were asked for and have no image, or not the whole.
+    mutable std::map<std::int32_t, std::string> frame_faults;
     // The sound as its track shows it: the highest sample at each column on the axis, -1 where it isn't
     // known.
     std::vector<std::int16_t> waveform_peaks;

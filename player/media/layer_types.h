@@ -74,7 +74,8 @@ enum class channel_view : std::int32_t {
 const char* channel_letters(channel_view channels);
 
 // What is known of one source frame; a layer holds one byte for each.
-enum class frame_state_type : std::uint8_t { unknown, absent, available, no_image };
+// A damaged frame is in memory, too, but some of its picture is missing.
+enum class frame_state_type : std::uint8_t { unknown, absent, available, no_image, damaged };
 
 enum class r3d_decode_size : std::int32_t { full, half_premium, half, quarter, eighth };
 

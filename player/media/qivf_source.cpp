@@ -45,6 +45,7 @@ bool read_qivf_frame(const img::qivf_load_context& movie, std::int32_t number, i
     const int result = img::qivf_read_frame(movie, number, frame);
     if (result != 0 && result != img::qivf_not_decoded) return false;
     qivf_frame_to_image(img::qivf_get_attributes(movie), frame, out);
+    if (result == img::qivf_not_decoded) out.fault = "Some of the picture can't be decoded";
     out.frame = number;
     out.rate_num = static_cast<std::int32_t>(img::qivf_get_header(movie).rate_num);
     out.rate_den = static_cast<std::int32_t>(img::qivf_get_header(movie).rate_den);

@@ -42,7 +42,7 @@ track_info::picture_facts track_info::current_picture(const composition_context&
         track_info loader = *this;
         loader.load_frame(frame, at);
         decoded = loader.held.current_image;
-        note_result(frame, decoded != nullptr);
+        note_result(frame, decoded.get());
     }
     return facts_of(decoded);
 }

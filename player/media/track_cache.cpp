@@ -24,8 +24,12 @@ frame_state_type track_info::frame_state(std::int32_t source_frame, cache_resolu
     const auto available = [](bool yes) {
         return yes ? frame_state_type::available : frame_state_type::absent;
     };
-    if (is_image_like(source_type))
-        return state = available(is_frame_cached(frame_cache_key(source_frame, resolution, tf)));
+    if (is_image_like(source_type)) {
+        const cached_frame frame = find_cached_frame(frame_cache_key(source_frame, resolution, tf));
+        state = available(frame != nullptr);
+        if (frame && !frame->fault.empty()) note_result(source_frame, frame.get());
+        return state;
+    }
     if (source_type == ti_source_type::brush_sequence)
         return state = available(brush_frames.contains(source_frame));
     return cache_state(resolution);

@@ -78,7 +78,7 @@ void track_info::load_stored_frame(std::int32_t source_frame, const composition_
     }
     held.current_source = wanted;
     held.last_check_time = platform::clock_ms();
-    note_result(source_frame, held.current_image != nullptr);
+    note_result(source_frame, held.current_image.get());
 }
 
 shown_source track_info::wanted_source(std::int32_t source_frame, const composition_context& at) const
@@ -111,17 +111,21 @@ bool track_info::failed_lately(std::int32_t source_frame) const
            platform::clock_ms() - held.failed_time < check_interval;
 }
 
-void track_info::note_result(std::int32_t source_frame, bool found) const
+void track_info::note_result(std::int32_t source_frame, const img::frame_source* picture) const
 {
     const auto i = static_cast<std::size_t>(source_frame);
-    if (found) {
-        if (i < held.frame_states.size() && held.frame_states[i] == frame_state_type::no_image)
-            held.frame_states[i] = frame_state_type::unknown;
-        return;
+    const bool has_state = i < held.frame_states.size();
+    if (!picture) {
+        if (has_state) held.frame_states[i] = frame_state_type::no_image;
+        held.failed_frame = source_frame;
+        held.failed_time = platform::clock_ms();
+    } else if (has_state && !picture->fault.empty()) {
+        held.frame_states[i] = frame_state_type::damaged;
+        held.frame_faults[source_frame] = fault_line(*picture);
+    } else if (has_state && (held.frame_states[i] == frame_state_type::no_image ||
+                             held.frame_states[i] == frame_state_type::damaged)) {
+        held.frame_states[i] = frame_state_type::unknown;
     }
-    if (i < held.frame_states.size()) held.frame_states[i] = frame_state_type::no_image;
-    held.failed_frame = source_frame;
-    held.failed_time = platform::clock_ms();
 }
 
 // --- Making pictures

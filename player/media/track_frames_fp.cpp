@@ -81,7 +81,7 @@ void track_info::hold_decoded_frame(std::int32_t source_frame, const composition
     }
     held.current_source_fp = wanted;
     held.last_check_time_fp = at.from_memory ? 0 : platform::clock_ms();
-    note_result(source_frame, held.decoded_frame != nullptr);
+    note_result(source_frame, held.decoded_frame.get());
     if (held.decoded_frame) learn_size(source_frame);
 }
 
@@ -107,7 +107,7 @@ void track_info::load_stored_frame_fp(std::int32_t source_frame, const compositi
         apply_color_keys_fp();
     } else {
         held.decoded_frame.reset();
-        note_result(source_frame, false);
+        note_result(source_frame, nullptr);
     }
 }
 

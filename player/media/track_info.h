@@ -401,7 +401,7 @@ struct track_info : layer_record {
     bool is_file_check_due(std::int64_t& last_check) const;
     bool file_has_changed(const img::frame_source& held, std::int64_t& last_check) const;
     bool failed_lately(std::int32_t source_frame) const;
-    void note_result(std::int32_t source_frame, bool found) const;
+    void note_result(std::int32_t source_frame, const img::frame_source* picture) const;
     void describe_frame(frame_request& frame, std::int32_t source_frame, const composition_context& at) const;
     void look_for_newer_frame(std::int32_t source_frame, const composition_context& at);
     void take_newer_frame();

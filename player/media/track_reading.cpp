@@ -92,6 +92,7 @@ bool layer_record::decode(std::int32_t source_frame, const cache_key& key, img::
             read_frame_file(out, key);
         }
         forget_unreadable_frame(key.name);
+        report_fault(out);
         return true;
     } catch (const std::exception&) {
         report_current_exception(key.name);

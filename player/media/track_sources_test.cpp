@@ -292,6 +292,31 @@ TEST(track_sources, a_frame_that_cannot_be_shown_says_why)
     EXPECT_EQ(layer.frame_fault(0), "");
 }
 
+TEST(track_sources, a_half_written_frame_shows_and_says_so)
+{
+    const scratch_folder scratch;
+    make_picture(scratch / "a.bmp", "-size 4x3 xc:white -type truecolor");
+    const std::string whole = scratch.read("a.bmp");
+    track_info layer =
+        layer_of(ti_source_type::image, scratch.write("a.bmp", whole.substr(0, whole.size() - 20)));
+    const command_messages_kept told;
+    ASSERT_TRUE(layer.load_frame_fp(0, {}));
+    EXPECT_EQ(layer.load_frame_fp(0, {})->planes[0][8], 1);
+    EXPECT_EQ(layer.load_frame_fp(0, {})->planes[0][0], 0);
+    const std::string fault = '"' + scratch / "a.bmp" + "\": Unexpected end of file\n";
+    EXPECT_EQ(told.lines.printed, fault);
+    EXPECT_EQ(layer.frame_state(0, cache_resolution_type::full), frame_state_type::damaged);
+    EXPECT_EQ(layer.frame_fault(0), fault);
+
+    layer.forget_cached_frame(layer.path); // the frame's state comes from the cache then
+    EXPECT_EQ(layer.frame_state(0, cache_resolution_type::full), frame_state_type::damaged);
+
+    scratch.write("a.bmp", whole);
+    layer.reload_frame_file(0);
+    EXPECT_EQ(layer.load_frame_fp(0, {})->planes[0][0], 1);
+    EXPECT_EQ(layer.frame_fault(0), "");
+}
+
 TEST(track_sources, an_embedded_picture_outlives_its_file)
 {
     const scratch_folder scratch;

@@ -61,7 +61,7 @@ void track_info::start_reading(const std::shared_ptr<awaited_frame>& frame) cons
 void track_info::take_awaited_frame(const awaited_frame& frame)
 {
     if (!frame.frame) {
-        note_result(frame.source_frame, false);
+        note_result(frame.source_frame, nullptr);
         held.frame_faults[frame.source_frame] = frame.fault;
     } else if (frame.past_cache) {
         hold_direct_source(frame);
@@ -72,9 +72,12 @@ std::string track_info::frame_fault(std::int32_t source_frame) const
 {
     const auto found = held.frame_faults.find(source_frame);
     const auto i = static_cast<std::size_t>(source_frame);
-    const bool is_marked = found != held.frame_faults.end() && i < held.frame_states.size() &&
-                           held.frame_states[i] == frame_state_type::no_image;
-    return is_marked ? found->second : unreadable_frame_fault(frame_source_name(source_frame));
+    const frame_state_type state =
+        i < held.frame_states.size() ? held.frame_states[i] : frame_state_type::unknown;
+    const bool is_marked = state == frame_state_type::no_image || state == frame_state_type::damaged;
+    return is_marked && found != held.frame_faults.end()
+               ? found->second
+               : unreadable_frame_fault(frame_source_name(source_frame));
 }
 
 // --- Files that change while they are shown

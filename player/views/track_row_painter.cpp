@@ -149,7 +149,7 @@ void paint_cached_frames(const band& strip, track_info& layer, const body_column
     };
     const auto color_at = [&](int x) {
         const frame_state_type state = state_at(x);
-        if (state == frame_state_type::no_image) return frame_missing;
+        if (state == frame_state_type::no_image || state == frame_state_type::damaged) return frame_missing;
         if (state != frame_state_type::available) return img::no_color;
         return body.plays_at(x) ? cached : unplayed;
     };
