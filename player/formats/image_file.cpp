@@ -122,6 +122,17 @@ void note_early_end(image& out)
     out.fault = io::eof_error(out.source_path).message();
 }
 
+void drop_unused_alpha(image& out)
+{
+    const auto holds_something = [&](std::size_t plane) {
+        return std::ranges::any_of(out.planes[plane], [](std::uint8_t value) { return value != 0; });
+    };
+    if (holds_something(3) || !(holds_something(0) || holds_something(1) || holds_something(2))) return;
+    out.names[3] = 0;
+    out.bits[3] = 0;
+    out.planes[3].clear();
+}
+
 void add_plane(image& out, int slot, char name)
 {
     const auto at = static_cast<std::size_t>(slot);

@@ -105,6 +105,9 @@ void begin_picture(image& out, const std::string& path, std::string_view names, 
                    int height);
 // Says that the file doesn't hold the whole picture: it's still being written, or its writer was stopped.
 void note_early_end(image& out);
+// Many programs leave the fourth byte of a pixel at 0. Where it's so everywhere and colours aren't, it's no
+// alpha.
+void drop_unused_alpha(image& out);
 // One more plane, all zero, with as many bits as the first.
 void add_plane(image& out, int slot, char name);
 // Zeros all planes from this row on.

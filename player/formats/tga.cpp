@@ -18,6 +18,7 @@ struct tga_header {
     bool is_grey = false;
     bool packed = false;
     bool top_first = false;
+    bool tells_of_alpha = false;
 
     std::size_t pixel_bytes() const { return static_cast<std::size_t>(depth + 7) / 8; }
     bool has_grey_alpha() const { return is_grey && depth == 16; }
@@ -40,6 +41,7 @@ tga_header read_header(input_file& file)
     header.is_grey = kind == grey;
     header.packed = bytes[2] & run_length;
     header.top_first = bytes[17] & 0x20;
+    header.tells_of_alpha = bytes[17] & 0xf; // how many bits it has
     file.skip(bytes[0]);
     for (const int known : {8, 15, 16, 24, 32})
         if (header.depth == known) return header;
@@ -146,6 +148,7 @@ class tga_fmt final : public format
             const int y = header.top_first ? i : header.height - 1 - i;
             store_row(row, header, out, width * static_cast<std::size_t>(y));
         }
+        if (header.depth == 32 && !header.tells_of_alpha) drop_unused_alpha(out);
     }
 
     void save(const image& in, const std::string& path, const export_options& options) const override
