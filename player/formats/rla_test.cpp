@@ -122,6 +122,35 @@ TEST(rla_read, floats_with_a_depth_buffer)
     EXPECT_EQ(plane(picture, 2), (std::vector{0, 0, 0, 224, 192, 224}));
 }
 
+// A row's upper bytes come before all lower ones.
+TEST(rla_read, ten_bits_lie_in_two_bytes)
+{
+    rla_file file;
+    file.set(22, number(1)).set(658, number(10)).set(662, number(10)).set(14, number(0)); // one row
+    const std::string ramp = record(std::string("\xfa\0\2\3\4\0\xff", 7));                // 4, 512 and 1023
+    file.scanlines = {ramp + ramp + ramp + ramp};
+    const img::image picture = load(file);
+    for (const std::size_t k : {0, 1, 2, 3})
+        EXPECT_EQ(plane(picture, k), (std::vector{1, 128, 255}));
+    EXPECT_EQ(picture.fault, "");
+}
+
+TEST(rla_read, floats_in_the_order_that_makes_sense)
+{
+    rla_file file;
+    file.set(18, number(4)).set(14, number(0));
+    std::string swapped = real(0) + real(1) + real(0.5f);
+    for (std::size_t i = 0; i < swapped.size(); i += 4)
+        std::reverse(&swapped[i], &swapped[i] + 4);
+    file.scanlines = {record(swapped) + record(real(0) + real(0) + real(0)) + record(swapped)};
+    const img::image picture = load(file);
+    const auto word = [&](std::size_t x) {
+        return img::load_little<std::uint32_t>(picture.planes[0].data() + 4 * x);
+    };
+    EXPECT_EQ(word(0), 95u << 22 | 95 << 12 | 95 << 2);
+    EXPECT_EQ(word(1), 685u << 22 | 95 << 12 | 685 << 2);
+}
+
 TEST(rla_read, damaged_rows)
 {
     rla_file file;
@@ -131,6 +160,7 @@ TEST(rla_read, damaged_rows)
     EXPECT_EQ(plane(picture, 2), (std::vector{5, 5, 5}));
     EXPECT_EQ(plane(picture, 1), (std::vector{1, 0, 0}));
     EXPECT_EQ(plane(picture, 0), (std::vector{0, 0, 0}));
+    EXPECT_EQ(picture.fault, "Unexpected end of file");
 }
 
 TEST(rla_read, errors)
