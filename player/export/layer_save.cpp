@@ -3,6 +3,7 @@
 #include "player/base/text.h"
 #include "player/export/crop_for_save.h"
 #include "player/export/document_save.h"
+#include "player/export/frame_for_save.h"
 #include "player/export/sequence_names.h"
 
 #include <optional>
@@ -40,12 +41,14 @@ class layer_save final : public document_save
     // What a frame on its way needs. Each has a layer of its own, whose memory serves the next frame.
     struct frame_place {
         std::optional<track_info> layer;
-        img::image cropped;
+        img::image made;
         img::image_fp cropped_fp;
         img::image colors;
         const img::image* picture = nullptr;
         std::vector<unsigned char> sound;
     };
+    void begin_movie();
+    const img::image* find(frame_place& at, int frame) const;
     const img::image& load(frame_place& at, int frame) const;
     const img::image_fp& load_fp(frame_place& at, int frame) const;
     std::vector<unsigned char> read_sound(int first, int end) const;
@@ -57,14 +60,18 @@ class layer_save final : public document_save
     std::vector<frame_place> places_;
 };
 
-const img::image& layer_save::load(frame_place& at, int frame) const
+// Null when there is no such frame.
+const img::image* layer_save::find(frame_place& at, int frame) const
 {
     if (!at.layer) at.layer.emplace(layer_);
-    const img::image* const picture = at.layer->load_frame(frame, context_at(layer_.to_timeline(frame)));
+    return load_frame_for_save(*at.layer, frame, context_at(layer_.to_timeline(frame)), at.made);
+}
+
+const img::image& layer_save::load(frame_place& at, int frame) const
+{
+    const img::image* const picture = find(at, frame);
     if (!picture) throw failed();
-    if (!layer_.crop) return *picture;
-    crop_image_for_save(at.cropped, layer_, *picture);
-    return at.cropped;
+    return *picture;
 }
 
 const img::image_fp& layer_save::load_fp(frame_place& at, int frame) const
@@ -86,16 +93,28 @@ save_job::extent layer_save::begin()
         sources.add(full_path(layer_.frame_source_name(i)), i);
     protect_sources(sources);
 
-    const bool is_movie = writes(save_target::kind::movie);
-    std::int64_t pixels = std::int64_t{layer_.width} * layer_.height;
-    if (is_movie || target_.starts_with_frame_0) {
-        frame_place first;
-        const img::image& picture = load(first, 0);
-        pixels = static_cast<std::int64_t>(picture.pixel_count());
-        if (is_movie) open_movie(picture.width, picture.height, rate_, has_sound_);
-    }
+    if (writes(save_target::kind::movie)) begin_movie();
     // As decoded, as shown, and what the file is made of.
+    const std::int64_t pixels = std::int64_t{layer_.width} * layer_.height;
     return {.frames = scope_.frames, .bytes_per_frame = pixels * (in_floats_ ? 48 : 24)};
+}
+
+// The movie has the size of the first frame that can be read.
+void layer_save::begin_movie()
+{
+    frame_place first;
+    const img::image* picture = nullptr;
+    message_lines faults;
+    for (int frame = 0; !picture && frame < scope_.frames && may_go_on(); frame++) {
+        const command_messages_kept kept; // what fails tells of it in its turn
+        picture = find(first, frame);
+        if (faults.empty()) faults = kept.lines;
+    }
+    if (!picture) {
+        report_lines(faults);
+        throw failed();
+    }
+    open_movie(picture->width, picture->height, rate_, has_sound_);
 }
 
 void layer_save::make_frame(int place, int frame)

@@ -11,7 +11,7 @@ namespace {
 // What the extension stands for. None when nothing is known about it, which has been reported.
 std::optional<save_target> target_of(const save_words& words)
 {
-    save_target target{.path = words.path, .starts_with_frame_0 = true};
+    save_target target{.path = words.path};
     const auto movie = [&](movie_kind kind, int quality) {
         target.what = save_target::kind::movie;
         target.movie = {.kind = kind,

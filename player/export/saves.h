@@ -14,8 +14,7 @@ struct save_target {
     kind what = kind::images;
     std::string path; // of images a pattern: see sequence_names.h
     img::export_options image;
-    movie_settings movie;             // but for its size, rate and sound, which follow from what is saved
-    bool starts_with_frame_0 = false; // without it there is nothing to save
+    movie_settings movie; // but for its size, rate and sound, which follow from what is saved
 };
 
 // These work on a copy: the document may change or go while they run.

@@ -4,6 +4,7 @@
 #include "player/base/paths.h"
 #include "player/export/command_file.h"
 #include "player/export/crop_for_save.h"
+#include "player/export/frame_for_save.h"
 #include "player/export/script_text.h"
 #include "player/views/frame_plan.h"
 #include "player/views/render_frame.h"
@@ -29,15 +30,13 @@ track_info* layer_with_frames(state& state)
     return layer && layer->source_type != ti_source_type::adjustment ? layer : nullptr;
 }
 
-// Whether a file that can't be read has left a hole in the composition's picture.
-bool lacks_a_frame(state& state)
+// Whether the layer's picture has a hole, because a file can't be read or isn't whole.
+bool lacks_something(track_info& layer, double time)
 {
-    return std::ranges::any_of(views::needed_layers(state), [&](int index) {
-        track_info& layer = state.layer_at(index);
-        const int frame = layer.source_frame_index_at(state.current_position());
-        return is_image_like(layer.source_type) && frame >= 0 &&
-               layer.frame_state(frame, cache_resolution_type::full) == frame_state_type::no_image;
-    });
+    const int frame = layer.source_frame_index_at(time);
+    if (!is_image_like(layer.source_type) || frame < 0) return false;
+    const frame_state_type state = layer.frame_state(frame, cache_resolution_type::full);
+    return state == frame_state_type::no_image || state == frame_state_type::damaged;
 }
 
 bool missing_frame(const state& state)
@@ -59,7 +58,10 @@ img::image_fp render_mask_image_fp(state& state)
     const state::size size = state.effective_mask_size();
     img::image_fp picture = img::construct_image_fp(size.width, size.height, true);
     views::render_frame(state, picture, state.current_position(), true);
-    if (lacks_a_frame(state)) note_failed_file();
+    if (std::ranges::any_of(views::needed_layers(state), [&](int index) {
+            return lacks_something(state.layer_at(index), state.current_position());
+        }))
+        note_failed_file();
     return picture;
 }
 
@@ -74,9 +76,13 @@ bool selected_layer_has_frame(const state& state)
 bool copy_selected_layer_frame(state& state, img::image& frame)
 {
     track_info* const layer = layer_with_frames(state);
-    const img::image* const shown = layer ? layer->frame_image_at(at_full_size(state)) : nullptr;
+    if (!layer) return false;
+    const composition_context at = at_full_size(state);
+    const img::image* const shown =
+        load_frame_for_save(*layer, layer->source_frame_index_at(at.time), at, frame);
     if (!shown) return missing_frame(state);
-    crop_image_for_save(frame, *layer, *shown);
+    if (shown != &frame) frame = *shown;
+    if (lacks_something(*layer, at.time)) note_failed_file();
     return true;
 }
 
@@ -85,6 +91,7 @@ bool copy_selected_layer_frame_fp(state& state, img::image_fp& frame)
     track_info* const layer = layer_with_frames(state);
     const img::image_fp* const shown = layer ? layer->frame_image_fp_at(at_full_size(state)) : nullptr;
     if (!shown) return missing_frame(state);
+    if (lacks_something(*layer, state.current_position())) note_failed_file();
     crop_image_fp_for_save(frame, *layer, *shown);
     return true;
 }
