@@ -45,6 +45,17 @@ class Formats(PlayerTest):
         self.assertEqual(done.stdout, "720x576\n")
         self.assertIn("Unrecognized YUV resolution or format", done.stderr)
 
+    def test_half_written_frames_are_told(self):
+        self.file("a.png", "convert -size 64x48 gradient: -colorspace sRGB -type truecolor -depth 8")
+        for kind in ("bmp", "dpx", "jpg", "psd", "sgi", "tga"):
+            self.convert("a.png", f"a.{kind}")
+            whole = (self.folder / f"a.{kind}").read_bytes()
+            (self.folder / f"b.{kind}").write_bytes(whole[:len(whole) * 2 // 3])
+            for name, status in ((f"a.{kind}", 0), (f"b.{kind}", 1)):
+                for word in ("--save_frame_as=o.png", "--save_layer_as=o.png", "--save_mask_as_image=o.png"):
+                    done = self.run_player(name, "--still_image", word, "--exit")
+                    self.assertEqual((done.returncode, name in done.stderr), (status, status == 1), (name, word, done))
+
     def test_a_full_disk_is_an_error(self):
         noise = self.file("noise.png", "convert -size 512x512 xc: +noise Random -depth 8")
         targets = [f"n.{kind}" for kind in ("bmp", "cin", "dpx", "exr", "jpg", "png", "psd", "sgi", "tga", "tif")]

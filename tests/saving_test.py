@@ -47,6 +47,31 @@ class Commands(SavingTest):
         self.assertEqual(len(told), 1)
         self.assertEqual(self.files("g.*"), [f"g.0000{i}.jpg" for i in (0, 1, 3, 4)])
 
+    def test_a_broken_first_frame_costs_nothing_but_itself(self):
+        self.frames("s", 5)
+        (self.folder / "s.0001.png").write_bytes(b"")
+        self.assertIn("s.0001.png", self.save("s.0001.png", status=1)[0])
+        self.assertEqual(len(self.save("s.0002.png")), 1)  # this one can be read
+        for word in ("--save_layer_as=f.png", "--save_layer_as=f.mov,raw", "--save_mask_as_sequence=m.png",
+                     "--save_mask_as_sequence=m.mov,raw"):
+            told = self.save("s.0002.png", "--mask_size=layer", word, status=1)
+            self.assertTrue(all("s.0001.png" in line for line in told), told)
+        self.assertEqual(self.files("f.*"), [f"f.0000{i}.png" for i in range(1, 5)] + ["f.mov"])
+        self.assertEqual(len(self.files("m.*")), 6)
+        self.assertEqual(self.probe("f.mov", "width", "height", "nb_frames"), ["64,48,4"])
+        self.assertEqual(self.probe("m.mov", "width", "height", "nb_frames"), ["64,48,5"])
+
+    def test_a_layer_keeps_the_colours_of_the_composition(self):
+        self.file("a.png", "convert -size 64x48 gradient:orange-blue -swirl 90 ( -size 64x48 xc:lime ) +append -depth 8")
+        looks = (["--saturation=-40"], ["--hue=70", "--crop=left_half"], ["--hue=20", "--exposure=1"],
+                 ["--primary_color_key=0,255,0,3,100", "--saturation=150"], ["--exposure=-1", "--gamma=1.5"])
+        for look in looks:
+            self.assertEqual(self.save("a.png", *look, "--save_frame_as=f.png", "--save_layer_as=l.png"), [])
+            frame, layer = (subprocess.run(["convert", self.folder / name, "-depth", "8", "rgba:-"], check=True,
+                                           capture_output=True).stdout for name in ("f.png", "l.00000.png"))
+            self.assertEqual(len(frame), len(layer), look)
+            self.assertLessEqual(max(abs(a - b) for a, b in zip(frame, layer)), 1, look)
+
     def test_the_mask_becomes_a_sequence(self):
         self.save(self.frames("s", 20), "--mask_size=64,48", "--frame_base=1", "--wa_begin=10", "--wa_end=13",
                   "--save_mask_as_sequence=m.####.png", "--time=11", "--save_mask_as_image=one.png")

@@ -1,5 +1,6 @@
 #include "player/document/sequence_opening.h"
 
+#include "platform/system.h"
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
 #include "player/document/sequence_pattern.h"
@@ -149,19 +150,27 @@ std::vector<std::string> list_layer_frames(const layer_record& layer, bool is_ot
 
 // --- Layers
 
-// The size comes with the picture, which stays with the layer: it is about to be shown.
+// The first frame that can be read tells size and image layers. Its picture stays with the layer: mostly it's
+// the one that is about to be shown.
 void read_image_header(track_info& layer, const composition_context& at)
 {
+    constexpr std::int64_t patience = 5000; // a later frame tells the size when it's shown
+    const std::int64_t begin = platform::clock_ms();
     forget_stale_cached_frames(layer.source_file()); // another layer may have shown it before
-    try {
-        layer.layers = img::read_layers(layer.source_file());
-    } catch (const std::exception&) { // loading the picture tells what is wrong with the file
-        layer.layers.clear();
-    }
     composition_context whole = at;
     whole.resolution = cache_resolution_type::full;
     layer.width = layer.height = 0;
-    layer.load_frame_fp(0, whole);
+    bool found = layer.load_frame_fp(0, whole);
+    std::int32_t frame = 0;
+    while (!found && frame + 1 < layer.frames && platform::clock_ms() - begin < patience) {
+        const command_messages_kept silent;
+        found = layer.load_frame_fp(++frame, whole);
+    }
+    try {
+        layer.layers = img::read_layers(found ? layer.frame_source_name(frame) : layer.source_file());
+    } catch (const std::exception&) { // loading the picture tells what is wrong with the file
+        layer.layers.clear();
+    }
 }
 
 void begin_sequence(track_info& layer, const std::string& folder, const std::string& mask,

@@ -43,6 +43,7 @@ void track_info::update_transfers()
 
 void track_info::release_media()
 {
+    held.failed_frame = -1; // a copy finds out for itself, and says so
     held.asked_frame.reset();
     clear_direct_source();
     held.current_image.reset();

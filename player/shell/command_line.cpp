@@ -57,6 +57,23 @@ bool names_frames(const std::string& path, const std::string& frames)
            (!make_sequence_pattern(path).empty() && !parse_frame_list(frames).empty());
 }
 
+// Whether the line ends the player, so that nobody sees what it has opened.
+bool will_exit = false;
+
+// Who opens a frame and exits asks whether it can be read.
+void try_to_read(const std::string& file)
+{
+    track_info* const layer = jiv::document().selected_layer();
+    if (!layer || !is_image_like(layer->source_type) || is_reader_kind(layer->source_type)) return;
+    const std::vector<std::string>& names = *layer->names;
+    const auto named = std::ranges::find(names, path_filename(file)) - names.begin();
+    composition_context at = jiv::document().context();
+    at.resolution = cache_resolution_type::full;
+    const int frame = named < std::ssize(names) ? static_cast<int>(named) : 0;
+    const img::image_fp* const picture = layer->load_frame_fp(frame, at);
+    if (!picture || !picture->fault.empty()) note_failed_file();
+}
+
 // Opens a file as a layer. Returns how many of the words behind it belong to it.
 std::size_t open_media(const std::string& word, std::span<const std::string> following)
 {
@@ -84,7 +101,7 @@ std::size_t open_media(const std::string& word, std::span<const std::string> fol
         if (!state.add_sequence_layer(path) && make_sequence_pattern(path).empty())
             report_invalid_option(how);
     } else {
-        open_or_add_layer_by_path(path, false, false, false);
+        if (open_or_add_layer_by_path(path, false, false, false) && will_exit) try_to_read(path);
         return taken;
     }
     return taken + 1;
@@ -138,7 +155,11 @@ std::size_t run_word(const std::string& word, std::span<const std::string> follo
 int lines_in_progress = 0;
 
 struct line_in_progress {
-    line_in_progress() { lines_in_progress++; }
+    explicit line_in_progress(const std::vector<std::string>& words)
+    {
+        if (lines_in_progress++ == 0) will_exit = false;
+        will_exit = will_exit || std::ranges::find(words, "--exit") != words.end();
+    }
     ~line_in_progress() { lines_in_progress--; }
     line_in_progress(const line_in_progress&) = delete;
     line_in_progress& operator=(const line_in_progress&) = delete;
@@ -165,7 +186,7 @@ std::size_t open_first_composition(const std::vector<std::string>& words)
 
 void process_command_line(const std::vector<std::string>& words)
 {
-    const line_in_progress line;
+    const line_in_progress line(words);
     const std::string expand_variables = "--expand_env_vars=";
     bool with_variables = false; // else %{field}
     for (std::size_t i = open_first_composition(words); i < words.size() && !exit_requested(); i++) {
