@@ -215,4 +215,11 @@ TEST_F(Variables, OfEmbeddedInstallationsHaveAnAlias)
     EXPECT_EQ(manager.getValue("DIR", value), VariableSource::none);
     manager.setValue("none/DIR", "/own");
     EXPECT_EQ(manager.getValue("none/DIR", value), VariableSource::stored);
+
+    embedded.setVariable("CACHE", "", "$DIR/cache", variableRecalculate, nullptr);
+    manager.setValue("DIR", "/outer");
+    manager.setValue("sub/DIR", "/inner");
+    manager.setValue("DIR", "/outer/2");
+    manager.getValue("sub/CACHE", value);
+    EXPECT_EQ(value, "/inner/cache") << "it follows variables of its own installation";
 }
