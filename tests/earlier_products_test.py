@@ -288,6 +288,23 @@ class EarlierProducts(ProductTest):
             self.assertEqual(self.uninstall(place=place), removed)
         self.assertEqual(self.left(), [])
 
+    def test_product_inside_another_one_is_updated_as_if_it_came_alone(self):
+        def install(name, *words):
+            inner = self.pack(f"<FN Dest='[CACHE]'>{name}</FN>", {name: ""}, name="Part", archive=True,
+                              changes="<InstallerControlVariables><ShouldUninstall>SHOULD</ShouldUninstall></InstallerControlVariables>",
+                              values="""<Value Name='HOST' DataType='cmdlinearg' ArgName='host'>usual</Value>
+                                <Value Name='CACHE' DataType='value' Flags='recalculate'>$DIR/$HOST</Value>""").read_bytes()
+            suite = self.pack("", {"part.bin": inner}, changes="<InstallationBinary Alias='inner'>part.bin</InstallationBinary>",
+                              after="<EmbeddedInstall InstallerAlias='inner' Special='AutoNext'/>")
+            self.assertEqual(self.install(suite, *words).stdout, success)
+            files = {str(path.relative_to(self.target)) for path in self.target.rglob("*") if path.is_file()}
+            return sorted(path for path in files if not path.startswith("V/P/") and "install" not in path)
+
+        place = f"-VARIABLE_inner/DIR={self.target}/part"
+        self.assertEqual(install("one", place, "-host=given"), ["part/given/one"])
+        self.assertEqual(install("two"), ["part/usual/two"])
+        self.assertEqual(install("three", place + "2"), ["part2/usual/three"])
+
     def test_product_inside_another_one_for_its_user_alone(self):
         inner = self.pack("", {}, name="Part", archive=True, dialogs="<UnregisterApplication Special='AutoNext'/>",
                           changes="<Environment><Replace VarName='PART'>[DIR]</Replace></Environment>").read_bytes()

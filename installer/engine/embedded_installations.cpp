@@ -1,5 +1,4 @@
 #include "installer/engine/installer.h"
-#include "installer/product/initial_values.h"
 #include "installer/product/installer_ui.h"
 #include "installer/product/open_product.h"
 
@@ -11,8 +10,9 @@ using TUtils::ErrorCode;
 
 namespace {
 
-ErrorCode readDescription(Product& product)
+ErrorCode readDescription(Installation& installation)
 {
+    Product& product = installation.product;
     constexpr const char* here = "Installer::commonInitEmbeddedInstaller";
     const char* alias = product.alias.c_str();
     const auto step = [&](const char* text) { PConsole::print(product.settings.log, "%s: %s", alias, text); };
@@ -30,10 +30,14 @@ ErrorCode readDescription(Product& product)
                         alias);
     product.description.initExcludedVariables();
     step("Initializing default values");
-    if (initDefaultValues(product) != 0)
-        return ErrorCode::make(here, -1,
-                               "Problem with parsing XML Default values (This may indicate wrong "
-                               "configuration file format)");
+    try {
+        if (installation.initValues() != 0)
+            return ErrorCode::make(here, -1,
+                                   "Problem with parsing XML Default values (This may indicate wrong "
+                                   "configuration file format)");
+    } catch (const EarlierProductStays& error) {
+        PConsole::print(product.settings.log, "%s: %s", alias, error.what()); // it's told when its turn comes
+    }
     step("End initializing embedded installer");
     return {};
 }
@@ -86,13 +90,14 @@ ErrorCode Installer::addEmbedded(const InstallationRecord& record, bool elevated
     auto embedded = std::make_unique<Installation>(inside);
     Product& other = embedded->product;
     other.alias = record.alias;
+    other.commandLine = product().commandLine;
     const char* alias = record.alias.c_str();
     if (auto error = other.description.variables.init(alias, &other, log())) return error;
     if (auto error = openProduct(other, product().payload.path().c_str(), record.offset,
                                  product().savesEarlier ? initMakeBackup : 0, PayloadKind::archive))
         return error;
     if (auto error = other.payload.loadRemaining()) return error;
-    if (auto error = readDescription(other)) return error;
+    if (auto error = readDescription(*embedded)) return error;
     if (const auto error = about().variables.addEmbeddedVariableManager(&other.description.variables))
         PConsole::print(log(), "%s", error.toString().c_str());
     product().payload.addInstallation(alias, other.payload);
@@ -110,24 +115,32 @@ ErrorCode Installer::installEmbedded(const char* alias, InstallerUI& ui)
         if (found == embedded_.end())
             return ErrorCode::make(here, -1, "Could not find embedded installer with alias \"%s\"", alias);
         Installation& embedded = **found;
-        if (embedded.install(ui) != 0) {
-            // The version that was there comes back. No page of ours could do that.
-            if (embedded.earlier.hasSaved()) embedded.revertInstallation(ui);
-            embedded.earlier.removeSavedProducts();
+        // Without a failure its errors are ignored.
+        if (embedded.install(ui) != 0 && embedded.product.failed)
             return ErrorCode::make(here, -1, "Problem with installing \"%s\"", alias);
-        }
         if (auto error = embedded.registerApplication())
             return ErrorCode::wrap(std::move(error), here, -1, "Could not register application \"%s\"",
                                    alias);
         embedded.postInstall(&ui);
         if (embedded.product.failed) setInstallationFailed();
-        embedded.releaseRunData();
         return {};
     };
-    ErrorCode error = install();
+    ErrorCode error;
+    try {
+        error = install();
+    } catch (const std::exception& failure) {
+        error = ErrorCode::make(here, -1, "Problem with installing \"%s\": %s", alias, failure.what());
+    }
     if (error) {
         getErrorSummary()->add(error.newest()->message);
         setInstallationFailed();
     }
+    if (found == embedded_.end()) return error;
+    if (error) {
+        // What was there before comes back. No page of ours could do that.
+        (*found)->revertInstallation(ui);
+        (*found)->product.description.setControlVariable(ControlVariable::installError, "1");
+    }
+    (*found)->releaseRunData();
     return error;
 }

@@ -9,6 +9,17 @@
 #include "installer/system/errors.h"
 #include "installer/system/product_lock.h"
 
+int Installation::initValues()
+{
+    Description& about = product.description;
+    const TUtils::CharString check = about.getGlobalSetting("PreviousInstallationCheck");
+    const bool looksForEarlier = check.empty() || about.variables.evaluateCondition(check.c_str()) > 0;
+    if (looksForEarlier) earlier.findEarlierInstallations();
+    if (initDefaultValues(product) != 0) return -1;
+    if (looksForEarlier) earlier.findEarlierLogs();
+    return 0;
+}
+
 int Installation::install(InstallerUI& ui)
 {
     product.records.actionLog.clear();

@@ -1,7 +1,6 @@
 #include "installer/engine/installer.h"
 
 #include "installer/product/command_line_overrides.h"
-#include "installer/product/initial_values.h"
 #include "installer/product/installed_product.h"
 #include "installer/product/installer_ui.h"
 #include "installer/product/open_product.h"
@@ -154,16 +153,12 @@ int Installer::readXmlAndInit()
         PConsole::print(log(), "Initializing GUI colour theme");
         pages_.initColourTheme();
     }
-    const TUtils::CharString check = about().getGlobalSetting("PreviousInstallationCheck");
-    const bool looksForEarlier = check.empty() || about().variables.evaluateCondition(check.c_str()) > 0;
-    if (looksForEarlier) own_.earlier.findEarlierInstallations();
     PConsole::print(log(), "Initializing default values");
-    if (initDefaultValues(product()) != 0) {
+    if (own_.initValues() != 0) {
         PConsole::print(
             log(), "ERROR: Parsing XML Default values (This may indicate wrong configuration file format)");
         return -1;
     }
-    if (looksForEarlier) own_.earlier.findEarlierLogs();
     return 0;
 }
 

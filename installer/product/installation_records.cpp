@@ -330,7 +330,8 @@ ErrorCode InstallationRun::publishRecords()
 // True when a page will take the installation back, since it has failed.
 bool InstallationRun::goesBack()
 {
-    if (ui_.ignoreErrors() || !product_.alias.empty()) return false;
+    if (ui_.ignoreErrors()) return false;
+    if (!product_.alias.empty()) return true; // one inside another does so without a page
     product_.description.setControlVariable(ControlVariable::installError, "1");
     for (int i = -1; (i = product_.description.tree.findNext("RevertInstallation", i)) >= 0;) {
         const DescriptionElement page(product_.description.tree, i, log_);
