@@ -86,6 +86,32 @@ TEST(DialogManager, GoesBackOverVisiblePages)
     EXPECT_FALSE(run.dialogs.isFinished());
 }
 
+TEST(DialogManager, GoesBackToPagesWhereTheUserHasStopped)
+{
+    ScriptedRun run({{"Welcome"},
+                     {"Passed", specialAutoNext},
+                     {"RunningApps"},
+                     {"Options"},
+                     {"RegisterApplication", specialAutoNext},
+                     {"News"},
+                     {"More"}});
+    run.installer.runningApps = std::make_shared<Programs>(false);
+    run.dialogs.showFirstDialog();
+    EXPECT_FALSE(run.dialogs.canShiftBack(1));
+    run.dialogs.shift(1);
+    ASSERT_EQ(run.dialogs.currentDialogId().dialog, 3);
+    EXPECT_TRUE(run.dialogs.canShiftBack(1));
+    EXPECT_FALSE(run.dialogs.canShiftBack(2));
+    run.dialogs.shift(-1);
+    EXPECT_EQ(run.dialogs.currentDialogId().dialog, 0);
+    run.dialogs.shift(1);
+    run.dialogs.shift(1);
+    ASSERT_EQ(run.dialogs.currentDialogId().dialog, 5);
+    EXPECT_FALSE(run.dialogs.canShiftBack(1)) << "the system has been changed";
+    run.dialogs.shift(1);
+    EXPECT_TRUE(run.dialogs.canShiftBack(1));
+}
+
 TEST(DialogManager, CheckPagesHoldTheUserUntilTheirConditionHolds)
 {
     ScriptedRun run({{"Welcome"}, {"RunningApps", specialAutoNext}, {"License"}, finish});

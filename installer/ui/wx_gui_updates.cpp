@@ -132,7 +132,8 @@ void WxGUI::enableButtons(bool enable)
         for (const PageButton& button : part->buttons) {
             const int flags = button.record.flags;
             const bool waits = isWorking() && (flags & (buttonShifts | buttonActs)) == buttonShifts;
-            const bool allowed = !waits && (enable || !(flags & buttonDisableable));
+            const bool leads = dialogManager_->canShiftBack(-button.record.dialogShift);
+            const bool allowed = !waits && leads && (enable || !(flags & buttonDisableable));
             const bool enabled = allowed && holds(button.record.enableCondition);
             if (button.window && button.window->IsThisEnabled() != enabled) button.window->Enable(enabled);
         }
