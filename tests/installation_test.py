@@ -539,6 +539,28 @@ class Installation(ProductTest):
         self.assertIn("\n[CTRL-C] Aborting installation...\n", self.interrupt(command)[1])
         self.assertFalse(self.place.exists())
 
+    def test_what_closes_a_page_closes_it_on_a_console(self):
+        serial = "<Field Type='EditBox' Label='Serial'>SERIAL</Field>"
+        check = "<Trigger EvaluateOn='Start;Dynamic' Type='{}' Condition=\"{}\"/>"
+        following = check.format("VarChange' Variable='OK' Value='1", "'[SERIAL]'=='RIGHT'")
+        program = check.format("RunActions' Value='Check", "")
+        button = "<Button Name='{}' EnableCondition='[OK]==1' x='9' y='9'>B</Button>"
+        for page, answers, status in (
+                (serial + following + button.format("Next"), "WRONG\nRIGHT\n", 0),
+                (serial + following + button.format("Next"), "WRONG\n", -1),
+                (serial + program + button.format("Next"), "0\n1\n", 0),
+                (program + button.format("Next"), "\n" * 9, 1),  # there is nothing to answer
+                (button.format("Cancel"), "\n" * 9, 1)):
+            packed = self.pack("", {}, "".join(f"<Value Name='{name}' DataType='value'>0</Value>" for name in ("SERIAL", "OK")),
+                               dialogs=f"<Ask>{page}</Ask>", changes="""<Check><RunProgram Wait="1" ResultVariable="OK"
+                                 Arguments='-c "exit [SERIAL]"'>/bin/sh</RunProgram></Check>""")
+            with self.subTest(page=page, answers=answers):
+                command = [*self.as_root, packed, "-gui=0", f"-VARIABLE_DIR={self.place}"]
+                done = subprocess.run(command, input=answers, capture_output=True, text=True, env=self.environment(), timeout=60)
+                self.assertEqual((done.returncode, self.place.exists()), (status % 256, status == 0), done.stdout)
+                self.assertEqual(self.install(packed).stdout, success)  # nobody is asked
+                subprocess.run(["rm", "-rf", self.place], check=True)
+
     def interrupt(self, command):
         """Answers the first question with Ctrl+C: the program's status and output."""
         asking = subprocess.Popen(command, stdin=subprocess.PIPE, stdout=subprocess.PIPE, env=self.environment())

@@ -90,6 +90,10 @@ class Installer : public InstallExchangeInfo, public PredefinedVariablesCallback
     {
         return ::evaluateTriggers(product(), moments, triggers, ui);
     }
+    std::set<std::string> variablesSetBy(int moments, const TUtils::GrowArray<TriggerRecord>& triggers) const
+    {
+        return ::variablesSetBy(own_.product, moments, triggers);
+    }
     virtual void cleanDirectoryVariables() { pages_.cleanDirectoryVariables(); }
     const std::string* answerFor(const char* variable) const { return ::answerFor(own_.product, variable); }
 

@@ -160,3 +160,18 @@ int evaluateTriggers(Product& product, int moments, const TUtils::GrowArray<Trig
             runTrigger(product, trigger, ui);
     return moments;
 }
+
+std::set<std::string> variablesSetBy(const Product& product, int moments,
+                                     const TUtils::GrowArray<TriggerRecord>& triggers)
+{
+    std::set<std::string> names;
+    for (const TriggerRecord& trigger : triggers) {
+        if (!(trigger.moments & moments)) continue;
+        if (!trigger.variable.empty()) names.emplace(trigger.variable.view());
+        if (trigger.kind != TriggerKind::runActions) continue;
+        for (const DescriptionElement& list : product.description.allNamed(trigger.value.c_str()))
+            for (const DescriptionElement& action : list.children())
+                if (const char* result = action.get("ResultVariable")) names.emplace(result);
+    }
+    return names;
+}

@@ -2,12 +2,15 @@
 
 #include "installer/run/operations.h"
 #include "installer/ui/console_fields.h"
+#include "installer/variables/variable_references.h"
 #include "platform/environment.h"
 #include "platform/system.h"
 #include "utility/color_print.h"
 #include "utility/integer_text.h"
 
 #include <cstdio>
+#include <set>
+#include <utility>
 
 namespace {
 
@@ -45,7 +48,7 @@ int ConsoleUI::startUI(TUtils::ErrorCode& error)
 
 void ConsoleUI::walk()
 {
-    dialogManager_->showFirstDialog(); // its result only says whether to wait for the user
+    bool passes = dialogManager_->showFirstDialog() > 0;
     while (!isCancelled() && !dialogManager_->isFinished() && walkResult_ == 0) {
         const DialogRecord* dialog = installer_->getDialog(dialogManager_->currentDialogId());
         if (dialog && dialog->is(specialAutomated) && dialog->dialogCondition) {
@@ -53,8 +56,23 @@ void ConsoleUI::walk()
                 platform::sleep_ms(100);
             if (isCancelled()) return;
         }
+        if (!std::exchange(passes, false) && endsHere()) return;
         walkResult_ = dialogManager_->shiftNext(1);
     }
+}
+
+// In a window nobody would come further than this page. Whoever isn't there to read it isn't stopped.
+bool ConsoleUI::endsHere()
+{
+    const DialogPosition position = dialogManager_->currentDialogId();
+    const DialogRecord* page = installer_->getDialog(position);
+    if (!page || page->dialogCondition || operationOf(page->name.view()) ||
+        changesSystem(page->name.view()) || dialogManager_->isOnLastPage() || !input_->isAsked() ||
+        wayOn(position) == WayOn::open)
+        return false;
+    std::fputs("There is no way on from here.\n", stderr);
+    if (!dialogManager_->hasChangedSystem()) setExitCode(1); // nothing was installed
+    return true;
 }
 
 bool ConsoleUI::isCancelled() const
@@ -146,12 +164,15 @@ bool ConsoleUI::askFields(DialogPosition page)
     for (bool isAgain = false; !isCancelled(); isAgain = true) {
         if (isAgain)
             std::puts("\nThis can't go on with these answers. Answer again, or press Ctrl+C to cancel.");
+        bool hasQuestion = false;
         for (int i = 0; i < installer_->getFieldCount(page) && !isCancelled(); ++i) {
-            if (!askField(*installer_->getField(page, i), *input_, *installer_)) continue;
+            const DialogFieldRecord& field = *installer_->getField(page, i);
+            if (!askField(field, *input_, *installer_)) continue;
             isAnswered = true;
+            hasQuestion |= field.type != FieldType::diskSpace;
             if (!isCancelled()) dialogManager_->evaluateDialogTriggers(momentDynamic, page);
         }
-        if (isCancelled() || !isNextBlocked(page) || !input_->canAnswerAgain()) break;
+        if (isCancelled() || !hasQuestion || wayOn(page) != WayOn::closed || !input_->canAnswerAgain()) break;
     }
     heedCancel();
     return isAnswered;
@@ -163,28 +184,37 @@ void ConsoleUI::heedCancel()
     if (input_->isCancelled()) dialogManager_->performButtonActions("ExitConfirmed");
 }
 
-// Whether an answer of this page disables its button "Next": who doesn't accept a licence gets no product.
-bool ConsoleUI::isNextBlocked(DialogPosition page)
+// What the page's buttons say. An answer, or what its triggers make of it, may close the way: who doesn't
+// accept a licence gets no product.
+ConsoleUI::WayOn ConsoleUI::wayOn(DialogPosition page)
 {
     VariableManager& variables = *installer_->getVariableManager();
-    const auto isAskedFor = [&](std::string_view condition) {
-        for (int i = 0; i < installer_->getFieldCount(page); ++i) {
-            const std::string variable =
-                "[" + std::string(installer_->getField(page, i)->variable.view()) + "]";
-            if (condition.find(variable) != std::string_view::npos) return true;
+    std::set<std::string> names = installer_->variablesSetBy(momentStart | momentDynamic | momentDialog,
+                                                             installer_->getDialog(page)->triggers);
+    for (int i = 0; i < installer_->getFieldCount(page); ++i)
+        names.emplace(installer_->getField(page, i)->variable.view());
+    const auto isOfPage = [&](std::string_view condition) {
+        std::string_view before, name;
+        while (takeBracketName(condition, before, name)) {
+            name = name.substr(name.starts_with('?'), name.find(':')); // "?NAME", "NAME:START"
+            if (names.contains(std::string(name))) return true;
         }
         return false;
     };
+    bool hasButton = false, leadsOn = false;
     for (const DialogPosition place : {page, DialogPosition{page.dialog, -1}}) {
         for (int i = 0; i < installer_->getButtonCount(place); ++i) {
             const DialogButtonRecord& button = *installer_->getButton(place, i);
-            if (button.dialogShift > 0 && isAskedFor(button.enableCondition.view()) &&
-                variables.evaluateCondition(button.condition.c_str()) != 0 &&
+            if (variables.evaluateCondition(button.condition.c_str()) == 0) continue;
+            hasButton = true;
+            if (button.dialogShift <= 0) continue;
+            leadsOn = true;
+            if (isOfPage(button.enableCondition.view()) &&
                 variables.evaluateCondition(button.enableCondition.c_str()) == 0)
-                return true;
+                return WayOn::closed;
         }
     }
-    return false;
+    return leadsOn || !hasButton ? WayOn::open : WayOn::none;
 }
 
 // On a thread of its own, while a question may wait for its answer.

@@ -42,7 +42,9 @@ class ConsoleUI : public GenericUI
     void printPages(std::string_view text, bool waits);
     bool askFields(DialogPosition page);
     void heedCancel();
-    bool isNextBlocked(DialogPosition page);
+    enum class WayOn { open, closed, none };
+    WayOn wayOn(DialogPosition page);
+    bool endsHere();
     void wipeProgressLine();
 
     const bool quiet_;

@@ -36,6 +36,7 @@ class InputProvider
     virtual void waitForEnter(const char*) {}
     virtual void finish(bool) {} // true after a failure
 
+    virtual bool isAsked() const { return false; } // somebody reads the pages
     // False when the same questions would get the same answers. A user who has left cancels the run then.
     virtual bool canAnswerAgain() { return false; }
     virtual void cancel() {} // from any thread
@@ -53,6 +54,7 @@ class User : public InputProvider
                  bool allowsNone) override;
     void showText(const char* text) override;
     void waitForEnter(const char* text) override;
+    bool isAsked() const override { return true; }
     bool canAnswerAgain() override;
     void cancel() override;
     bool isCancelled() const override { return cancelled_; }
