@@ -1,6 +1,7 @@
 #include "installer/ui/console_fields.h"
 
 #include "installer/payload/installer_files.h"
+#include "installer/ui/label_text.h"
 #include "utility/ascii.h"
 #include "utility/edit_text.h"
 #include "utility/path.h"
@@ -14,11 +15,11 @@ namespace {
 // What a field asks, and where the answer goes.
 struct Field {
     const DialogFieldRecord& record;
+    const std::string label;
     InputProvider& input;
     Installer& installer;
     VariableManager& variables;
 
-    const char* label() const { return record.label.c_str(); }
     std::string value() const
     {
         std::string text;
@@ -43,7 +44,7 @@ struct Field {
 bool askText(const Field& field, std::string& answer, bool isSecret = false)
 {
     InputProvider::TextQuestion question = {
-        .text = field.label(), .usual = field.value(), .otherwise = {}, .isSecret = isSecret};
+        .text = field.label.c_str(), .usual = field.value(), .otherwise = {}, .isSecret = isSecret};
     field.variables.getInitialValue(field.record.variable.c_str(), question.otherwise);
     return field.input.askText(question, answer);
 }
@@ -73,7 +74,7 @@ void askPassword(const Field& field)
 void askCheckBox(const Field& field)
 {
     const int usual = field.number();
-    const int answer = field.input.askChoice(field.label(), usual == 0 || usual == 1 ? usual : -1, "no",
+    const int answer = field.input.askChoice(field.label.c_str(), usual == 0 || usual == 1 ? usual : -1, "no",
                                              "yes", AnswerMatch::wholeWord);
     if (answer >= 0) field.store(std::to_string(answer));
 }
@@ -88,9 +89,9 @@ void askRadioButtons(const Field& field)
     const int described = descriptions.length() - field.record.description.view().ends_with(';');
     std::vector<InputProvider::Option> options;
     for (int i = 0; i < texts.length(); ++i) {
-        std::string text(field.variables.expandToString(texts[i].c_str()).view());
+        std::string text = textWithValues(field.variables, texts[i].view());
         if (i < described && described <= texts.length() && !descriptions[i].empty())
-            text += ": " + std::string(descriptions[i].view());
+            text += ": " + textWithValues(field.variables, descriptions[i].view());
         const bool enabled =
             i >= conditions.length() || field.variables.evaluateCondition(conditions[i].c_str()) != 0;
         options.push_back({std::move(text), enabled});
@@ -99,7 +100,7 @@ void askRadioButtons(const Field& field)
     const bool allowsNone = std::ranges::any_of(styles, [](const TUtils::CharString& style) {
         return TUtils::sameIgnoringCase(style.view(), "allow_empty");
     });
-    const int answer = field.input.askRadio(field.label(), field.number(), options, allowsNone);
+    const int answer = field.input.askRadio(field.label.c_str(), field.number(), options, allowsNone);
     if (answer >= 0) field.store(std::to_string(answer));
 }
 
@@ -136,7 +137,8 @@ bool askField(const DialogFieldRecord& record, InputProvider& input, Installer& 
     for (const auto& form : forms) {
         if (form.type != record.type) continue;
         if (variables.evaluateCondition(record.condition.c_str()) == 0) return false;
-        const Field field = {record, input, installer, variables};
+        const Field field = {record, textWithValues(variables, record.label.view()), input, installer,
+                             variables};
         if (const std::string* answer = installer.answerFor(record.variable.c_str()))
             field.store(*answer, textsAsGiven);
         form.ask(field);

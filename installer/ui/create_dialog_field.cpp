@@ -3,10 +3,13 @@
 #include "installer/ui/disk_space_field.h"
 #include "installer/ui/edit_box_field.h"
 #include "installer/ui/install_parameter_field.h"
+#include "installer/ui/label_text.h"
 #include "installer/ui/main_frame.h"
 #include "installer/ui/radio_buttons_field.h"
 #include "installer/ui/text_with_links_field.h"
 #include "installer/ui/ui_scale.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -49,6 +52,15 @@ DialogFieldPtr createDialogField(MainFrame& owner, DialogFieldRecord record, int
     layout.width = px(layout.width) + (layout.width < 0 ? room : 0); // up to so far before the page's edge
     if (layout.height > 0) layout.height = px(layout.height);
     layout.alignPositionX = px(layout.alignPositionX);
+
+    record.label = labelWithValues(owner.variables(), record.label.view());
+    // Others show theirs part by part, or anew when a value changes.
+    constexpr FieldType withParts[] = {FieldType::radioButtons, FieldType::installParameter,
+                                       FieldType::textWithLinks};
+    if (std::ranges::count(withParts, record.type) == 0)
+        record.description = textWithValues(owner.variables(), record.description.view());
+    if (record.type != FieldType::installParameter)
+        record.tooltip = textWithValues(owner.variables(), record.tooltip.view());
 
     DialogFieldPtr field(makeField(owner, record));
     if (!field) return nullptr;

@@ -1,5 +1,7 @@
 #include "installer/ui/custom_control.h"
 
+#include "installer/ui/wx_text.h"
+
 #include <algorithm>
 #include <wx/dcbuffer.h>
 #include <wx/eventfilter.h>
@@ -87,12 +89,16 @@ void wxCustomControl::SetLabel(const wxString& label)
 
 void wxCustomControl::takeLabel(const wxString& label)
 {
-    const std::size_t mark = label.find('&');
+    const std::size_t mark = findMnemonic(label);
+    const auto whole = [](wxString text) {
+        text.Replace("&&", "&");
+        return text;
+    };
     hasMnemonic_ = mark != wxString::npos;
-    labelBefore_ = hasMnemonic_ ? label.Left(mark) : wxString();
+    labelBefore_ = whole(label.Left(mark));
     mnemonic_ = hasMnemonic_ ? label.Mid(mark + 1, 1) : wxString();
-    labelAfter_ = hasMnemonic_ ? label.Mid(mark + 2) : wxString();
-    label_ = hasMnemonic_ ? labelBefore_ + mnemonic_ + labelAfter_ : label;
+    labelAfter_ = hasMnemonic_ ? whole(label.Mid(mark + 2)) : wxString();
+    label_ = labelBefore_ + mnemonic_ + labelAfter_;
 }
 
 bool wxCustomControl::Enable(bool enable)

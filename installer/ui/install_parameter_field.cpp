@@ -1,5 +1,6 @@
 #include "installer/ui/install_parameter_field.h"
 
+#include "installer/ui/label_text.h"
 #include "installer/ui/main_frame.h"
 #include "installer/ui/shorten_text.h"
 #include "installer/ui/wx_text.h"
@@ -33,7 +34,7 @@ std::string InstallParameterField::describeValue()
     }
     if (is("CheckBox")) return TUtils::parseInt(text.c_str()) != 0 ? "Yes" : "No";
     if (is("RadioButtons")) return describeOption();
-    if (is("Info")) return std::string(record_.description.view());
+    if (is("Info")) return textWithValues(owner_.variables(), record_.description.view());
     return "Error reading parameter!";
 }
 
@@ -52,7 +53,7 @@ std::string InstallParameterField::describeOption()
         return number;
     if (tips.length() >= options.length() && option + first < tips.length())
         optionTip_ = tips[option + first].view();
-    return std::string(options[option].view());
+    return textWithValues(owner_.variables(), options[option].view());
 }
 
 void InstallParameterField::loadValue()
@@ -69,7 +70,7 @@ void InstallParameterField::loadValue()
         if (is("EditBox") || is("RadioButtons")) shown = shortenToWords(text, room, widthOf);
     }
     const auto expand = [this](const std::string& tip) {
-        return toWx(owner_.variables().expandToString(tip.c_str()).view());
+        return toWx(textWithValues(owner_.variables(), tip));
     };
     text_->SetLabelText(shown);
     text_->SetToolTip(optionTip_.empty() && widthOf(text) >= room ? text : expand(optionTip_));

@@ -18,7 +18,7 @@ namespace {
 gunichar mnemonicOf(const PageButton& button)
 {
     const wxString label = toWx(button.record.label.view());
-    const std::size_t mark = label.find('&');
+    const std::size_t mark = findMnemonic(label);
     return mark == wxString::npos || mark + 1 >= label.size() ? 0 : g_unichar_toupper(label[mark + 1]);
 }
 

@@ -1,6 +1,7 @@
 #include "installer/ui/radio_buttons_field.h"
 
 #include "installer/ui/custom_toggles.h"
+#include "installer/ui/label_text.h"
 #include "installer/ui/main_frame.h"
 #include "installer/ui/native_toggles.h"
 #include "installer/ui/ui_scale.h"
@@ -48,12 +49,11 @@ void RadioButtonsField::createOptions(int& nextId)
     const int room = optionRoom();
     for (int i = 0; i < texts.length(); ++i) {
         const int id = nextId++;
-        wxString text = toWx(owner_.variables().expandToString(texts[i].c_str()).view());
-        if (texts[i].view().find('[') != std::string_view::npos) text.Replace("&", "&&", !isSpecial_);
+        wxString text = toWx(labelWithValues(owner_.variables(), texts[i].view()));
         options_.push_back({createOption(id, text.Strip(wxString::both), i == 0)});
         wxWindow* control = options_.back().control->GetControl();
         if (control->GetSize().x > room) control->SetSize(room, -1);
-        if (i < tips.length()) control->SetToolTip(toWx(tips[i].view()));
+        if (i < tips.length()) control->SetToolTip(toWx(textWithValues(owner_.variables(), tips[i].view())));
         controls_.push_back(control);
         owner_.addFieldId(id, *this);
     }

@@ -1,5 +1,6 @@
 #include "installer/ui/task_list.h"
 
+#include "installer/ui/label_text.h"
 #include "installer/ui/wx_text.h"
 #include "utility/integer_text.h"
 #include "utility/split_text.h"
@@ -46,8 +47,9 @@ void buildTaskRows(MainFrame& frame, wxListCtrl& list, int width)
         const bool isEnabled = task.state != TaskState::unreached || holds(task.enableCondition);
         const TaskState shown = isEnabled ? task.state : TaskState::disabled;
         const int state = static_cast<int>(shown);
-        const long row = list.InsertItem(static_cast<long>(frame.taskRows.size()),
-                                         toWx(task.labelOf(shown).view()), state);
+        const long row =
+            list.InsertItem(static_cast<long>(frame.taskRows.size()),
+                            toWx(textWithValues(frame.variables(), task.labelOf(shown).view())), state);
         list.SetItemTextColour(row, taskColour(installer, state));
         frame.taskRows.push_back(task.name);
     }

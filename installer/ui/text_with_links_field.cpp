@@ -1,6 +1,7 @@
 #include "installer/ui/text_with_links_field.h"
 
 #include "installer/ui/custom_buttons.h"
+#include "installer/ui/label_text.h"
 #include "installer/ui/main_frame.h"
 #include "installer/ui/wx_text.h"
 #include "utility/edit_text.h"
@@ -18,7 +19,8 @@ void TextWithLinksField::createControls(int x, int y, int& nextId)
         if (pieces[i].empty()) continue;
         const bool isLink = i % 2 == 1;
         const int id = nextId++;
-        const wxString text = toWx(pieces[i].view()), label = wxControl::EscapeMnemonics(text);
+        const wxString text = toWx(textWithValues(owner_.variables(), pieces[i].view())),
+                       label = wxControl::EscapeMnemonics(text);
         wxFont font = makeFont(15, weightLight);
         if (isLink) font.MakeBold();
         const wxSize size = sizeOf(text, font);

@@ -1,3 +1,4 @@
+#include "installer/ui/label_text.h"
 #include "installer/ui/ui_scale.h"
 #include "installer/ui/wx_gui.h"
 #include "utility/ascii.h"
@@ -85,7 +86,9 @@ void WxGUI::buildButtons(const DialogRecord& dialog, PageContent& part, int next
 {
     discardButtons(part);
     for (const DialogButtonRecord& record : dialog.buttons) {
-        part.buttons.push_back(frame_->createDialogButton(record, nextId));
+        DialogButtonRecord shown = record;
+        shown.label = labelWithValues(*installer_->getVariableManager(), record.label.view());
+        part.buttons.push_back(frame_->createDialogButton(shown, nextId));
         if (!holds(record.condition)) part.buttons.back().window->Hide();
     }
     frame_->buildAccelerators();

@@ -36,3 +36,11 @@ std::string toUtf8(const wxString& text)
 {
     return text.utf8_string();
 }
+
+std::size_t findMnemonic(const wxString& label)
+{
+    std::size_t mark = label.find('&');
+    while (mark != wxString::npos && label.Mid(mark + 1, 1) == "&")
+        mark = label.find('&', mark + 2);
+    return mark;
+}

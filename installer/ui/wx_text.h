@@ -8,3 +8,5 @@
 // faulty text still shows; wxString::FromUTF8 gives nothing for it.
 wxString toWx(std::string_view text);
 std::string toUtf8(const wxString& text);
+// The '&' before the letter that a label marks, npos without one. "&&" stands for the character.
+std::size_t findMnemonic(const wxString& label);
