@@ -120,6 +120,15 @@ class InstallerWindow(InstallerWindowTest):
         self.answer("Zantor Group Installer Error")
         self.assertNotIn(self.installer.wait(), (0, None))
 
+    def test_a_failure_is_told_where_the_last_page_has_no_room(self):
+        (self.folder / "product").write_text("a file in the way")
+        for last in ("<Finish Special='Finish'><Text>It is ready</Text></Finish>", ""):
+            self.start("<CopyProgress Special='AutoNext'/>" + last, a="a")
+            self.answer("Zantor Group Installer Error")
+            if last:
+                self.installer.window().key("Return")
+            self.assertEqual(self.installer.wait(), 255)
+
     def test_nothing_stops_a_running_installation(self):
         """A lock that others hold makes it wait."""
         settings = theme + """<AdditionalInstall><Registry><AddValue Place="HKEY_LOCAL_MACHINE" Path="Software/P"
