@@ -46,7 +46,7 @@ class Fields(InstallerWindowTest):
                 window.tool("xdotool type ' //c '")
                 window.key("Tab", "space")  # the second colour can't be had any more
                 values = self.install(window, "product/a")
-                self.assertEqual(values, {"DIR": f"{self.folder}/product/a/", "STUDIO": "S //b", "WORD": " //c ",
+                self.assertEqual(values, {"DIR": f"{self.folder}/product/a", "STUDIO": "S //b", "WORD": " //c ",
                                           "TEXTS": "1", "COLOURS": "2"})
 
     def test_actions_replace_what_was_typed(self):
