@@ -18,6 +18,7 @@
 #include <deque>
 #include <limits>
 #include <mutex>
+#include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -210,6 +211,7 @@ class open_movie final : public ffmpeg_context
     void learn_groups(movie_walk& walk);
 
     std::shared_ptr<const movie_file> file_;
+    std::string format_; // as the library calls it
     frame_times times_;
     frame_counts counts_;
     picture_turn turn_;
@@ -245,6 +247,7 @@ open_movie::open_movie(std::shared_ptr<const movie_file> file, std::unique_ptr<m
     open_movies++;
     const AVStream& stream = first->stream();
     times_.unit = stream.time_base;
+    format_ = first->input().iformat->name;
     codec_ = __builtin_bswap32(stream.codecpar->codec_tag);
     if (first->begin(times_)) {
         turn_ = find_turn(*first->picture(), stream);
@@ -397,7 +400,12 @@ std::shared_ptr<const AVFrame> open_movie::picture_at(std::int64_t frame)
 bool open_movie::read_frame(std::int32_t number, img::image& out)
 {
     const auto picture = number >= 0 ? picture_at(number) : nullptr;
-    return picture && file_->holds_what_it_held() && convert_movie_picture(*picture, turn_, out);
+    if (!picture || !file_->holds_what_it_held() || !convert_movie_picture(*picture, turn_, out))
+        return false;
+    // Where nothing tells how many pictures there were, the last one speaks for those that are missing.
+    const bool is_cut = number == counts_.shown - 1 && ends_early(*file_, format_);
+    out.fault = is_cut ? io::eof_error(file_->path()).message() : "";
+    return true;
 }
 
 } // namespace

@@ -184,6 +184,19 @@ TEST(movies, what_a_copy_lacks_is_missing)
             EXPECT_NEAR(grey_of(*movie, frame), expected_grey(frame), 3) << c.name << frame;
         EXPECT_THROW(grey_of(*movie, 200), io::eof_error) << c.name;
     }
+
+    // These don't tell how long they were.
+    for (const char* name : {"cut.ts", "cut.mpg", "cut.ogv", "cut.wmv", "cut.gif"}) {
+        ffmpeg_output("-i " + source, scratch / name);
+        const std::string bytes = scratch.read(name);
+        for (const std::size_t size : {bytes.size(), bytes.size() / 3 + 1}) {
+            const auto movie = open_movie(scratch.write(name, bytes.substr(0, size)));
+            ASSERT_TRUE(movie) << name;
+            img::image picture;
+            ASSERT_TRUE(movie->read_frame(movie->frame_count() - 1, picture)) << name;
+            EXPECT_EQ(picture.fault.empty(), size == bytes.size()) << name;
+        }
+    }
 }
 
 TEST(movies, cameras_that_were_turned_show_upright_pictures)
