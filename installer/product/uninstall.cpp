@@ -275,7 +275,7 @@ void UninstallationRun::undo(ActionKind kind, const char* rest)
         break;
     case ActionKind::firewall:
         if (!product_.system.undoFirewallEntry(rest, &ui_))
-            fail(std::string("ERROR: Uninstall: Failed to undo a FirwallAction (") + rest + ")!");
+            fail(std::string("ERROR: Uninstall: Failed to undo a FirewallAction (") + rest + ")!");
         break;
     case ActionKind::modifyFile:
         undoInsertion(rest);
