@@ -35,6 +35,16 @@ class Dialogs(ViewTest):
         self.expect("1", "layer_count")
         self.assertEqual(saved.read_text(), "precious")
 
+    def test_a_text_is_not_lost_by_a_slip(self):
+        self.start()
+        self.window.key("ctrl+t")
+        editor = self.player.window("^Text$")
+        editor.tool("xdotool type hello")
+        editor.key("shift+Tab", "Return")
+        self.player.window("^Zantor Player$").tool("xdotool key Return")
+        editor.key("ctrl+Return")
+        self.expect("hello", "1:text")
+
     def test_a_dialog_that_opens_files_deletes_none(self):
         (self.folder / "renders").mkdir()
         self.start()

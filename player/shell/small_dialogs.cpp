@@ -10,17 +10,49 @@
 #include <QFontInfo>
 #include <QGridLayout>
 #include <QLabel>
+#include <QMessageBox>
+#include <QPushButton>
 #include <QShortcut>
 #include <QSlider>
 #include <QSpinBox>
 #include <QTextEdit>
 
+namespace {
+
+// Whatever closes it but OK may be a slip, and nothing brings a text back.
+class text_dialog : public dialog_frame
+{
+  public:
+    text_dialog() : dialog_frame(translate("edit_text_title")) {}
+    void reject() override
+    {
+        if (!editor->document()->isModified() || may_lose_text()) dialog_frame::reject();
+    }
+
+    QTextEdit* const editor = new QTextEdit;
+
+  private:
+    bool may_lose_text()
+    {
+        QMessageBox box(QMessageBox::Warning, "Zantor Player",
+                        QString::fromStdU16String(translate("edit_text_question")), QMessageBox::NoButton,
+                        this);
+        const QAbstractButton* const lose = box.addButton(
+            QString::fromStdU16String(translate("edit_text_lose")), QMessageBox::DestructiveRole);
+        box.setDefaultButton(box.addButton(QMessageBox::Cancel));
+        box.exec();
+        return box.clickedButton() == lose;
+    }
+};
+
+} // namespace
+
 bool edit_text_dialog(std::u16string& text)
 {
     require_display();
-    dialog_frame dialog(translate("edit_text_title"));
+    text_dialog dialog;
     dialog.resize(QSize(420, 360) * ui_scale_factor());
-    auto* const editor = new QTextEdit;
+    QTextEdit* const editor = dialog.editor;
     editor->setLineWrapMode(QTextEdit::NoWrap);
     editor->setAcceptRichText(false);
     editor->setPlainText(QString::fromStdU16String(text));
