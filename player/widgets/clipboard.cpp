@@ -65,12 +65,6 @@ std::optional<std::u16string> clipboard_get_text()
     return clipboard_offered().text;
 }
 
-std::optional<double> clipboard_get_number()
-{
-    const auto text = clipboard_get_text();
-    return text ? read_number(*text) : std::nullopt;
-}
-
 std::optional<lib::color> clipboard_get_color()
 {
     const auto text = clipboard_get_text();

@@ -11,7 +11,6 @@
 // The system's clipboard. What it doesn't hold comes back as nothing. For the interface's thread.
 
 std::optional<std::u16string> clipboard_get_text();
-std::optional<double> clipboard_get_number();
 std::optional<lib::color> clipboard_get_color(); // three numbers with blanks between them, opaque
 std::optional<img::image> clipboard_get_image();
 std::vector<std::string> clipboard_get_file_list();

@@ -131,15 +131,18 @@ void ui_edit_field::toggle_reset()
 
 void ui_edit_field::add_context_menu(popup_menu& menu)
 {
-    menu.push_back(
-        {translate("ui_cm_copy"), [this] { clipboard_put_text(format_number(copy_format_, get_())); }});
+    menu.push_back({translate("ui_cm_copy"), [this] { clipboard_put_text(value_text(copy_format_)); }});
     menu.push_back({.text = translate("ui_cm_paste"),
                     .action =
                         [this] {
-                            const auto pasted = clipboard_get_number();
-                            if (pasted && !is_read_only()) set_(*pasted);
+                            const std::vector<double> pasted = pasted_values();
+                            if (pasted.empty() || is_read_only()) return;
+                            if (pasted.size() > 1)
+                                bring_back(parts_, pasted);
+                            else
+                                set_(pasted.front());
                         },
-                    .enabled = !is_read_only() && clipboard_get_number()});
+                    .enabled = !is_read_only() && !pasted_values().empty()});
     menu.push_back({});
     const bool undo = !is_read_only() && would_undo();
     menu.push_back({.text = translate(undo ? "ui_cm_undo_reset" : "ui_cm_reset"),
@@ -224,22 +227,30 @@ void ui_edit_field::draw(img::image& target, ui::point origin)
                    is_enabled() ? ui::colors::text : ui::colors::disabled_text, 1, 1);
 }
 
-std::u16string ui_edit_field::value_text() const
+std::u16string ui_edit_field::value_text(const char* format) const
 {
     const std::vector<double> values = present();
     if (!joined_ || std::ranges::count(values, values.front()) == std::ssize(values))
-        return format_number(display_format_, get_());
+        return format_number(format, get_());
     std::u16string text;
     for (const double value : values)
         text += (text.empty() ? u"" : u" / ") + format_number("%.5g", value);
     return text;
 }
 
+// One, or one for each part of a joined field.
+std::vector<double> ui_edit_field::pasted_values() const
+{
+    const std::optional<std::u16string> text = clipboard_get_text();
+    const std::vector<double> values = text ? read_numbers(*text) : std::vector<double>();
+    return values.size() == 1 || (joined_ && values.size() == parts_.size()) ? values : std::vector<double>();
+}
+
 void ui_edit_field::draw_value(img::image& target, ui::point centre, const math::rect<int>& box)
 {
     const bool enabled = is_enabled();
     if (enabled && maximum_ > minimum_) draw_bar(target, box);
-    const std::u16string text = enabled ? value_text() : u"---";
+    const std::u16string text = enabled ? value_text(display_format_) : u"---";
     img::draw_text(img::fit_text(text, "panel.value", box.width()), 0, "panel.value", target,
                    {centre.x, centre.y - math::truncated(jiv::shell.ui_scale())},
                    enabled && !is_read_only() ? ui::colors::text : ui::colors::disabled_text, 1, 1);

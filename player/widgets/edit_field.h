@@ -74,7 +74,8 @@ class ui_edit_field : public ui_field
 
   private:
     std::vector<double> present() const;
-    std::u16string value_text() const;
+    std::u16string value_text(const char* format) const;
+    std::vector<double> pasted_values() const;
     static void bring_back(const std::vector<part>& parts, const std::vector<double>& values);
     bool would_undo() const;
     void toggle_reset();

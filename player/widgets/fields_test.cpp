@@ -166,6 +166,18 @@ TEST_F(fields, for_several_values_reset_them_all)
     EXPECT_FALSE(number->is_modified());
     number->reset(true);
     EXPECT_EQ(others[1], -1);
+
+    const auto choose = [&](std::size_t entry) {
+        popup_menu menu;
+        number->add_context_menu(menu);
+        menu.at(entry).action();
+    };
+    choose(0); // copy
+    number->reset(false);
+    choose(1); // paste
+    EXPECT_EQ(others[0], 1);
+    EXPECT_EQ(value, 0);
+    EXPECT_EQ(others[1], -1);
 }
 
 TEST_F(fields, of_text_take_no_control_characters)

@@ -3,6 +3,7 @@
 #include "player/base/printed.h"
 #include "player/base/text.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -27,6 +28,19 @@ std::optional<double> read_number(const std::u16string& text)
     const double value = std::strtod(begin, &end);
     if ((*end != 0 && !is_blank(*end)) || !std::isfinite(value)) return {};
     return value;
+}
+
+std::vector<double> read_numbers(const std::u16string& text)
+{
+    std::vector<double> values;
+    for (std::size_t begin = 0; begin <= text.size();) {
+        const std::size_t end = std::min(text.find(u'/', begin), text.size());
+        const std::optional<double> value = read_number(text.substr(begin, end - begin));
+        if (!value) return {};
+        values.push_back(*value);
+        begin = end + 1;
+    }
+    return values;
 }
 
 std::optional<lib::color> read_color(const std::u16string& text)
