@@ -11,6 +11,8 @@
 
 #include <QTimer>
 
+#include <utility>
+
 namespace {
 
 TEST(composition_files, opening_one_notes_its_type)
@@ -31,14 +33,15 @@ TEST(composition_files, the_window_goes_on_while_a_composition_is_saved)
     application_object();
     jiv::document().add_text_layer(100, 100, 25);
     const std::string path = home / "a.zplcomp";
+    bool begun = false;
     bool went_on = false;
     bool changed_later = false;
 
     QTimer timer;
     QObject::connect(&timer, &QTimer::timeout, [&] {
-        if (!went_on) {
+        if (!std::exchange(begun, true)) {
             save_composition_as(path);
-            went_on = current_composition_path().empty();
+            went_on = current_composition_path() != path;
             jiv::document().set_zoom(3); // isn't in the file
         } else if (current_composition_path() == path) {
             changed_later = jiv::document().composition_changed();
