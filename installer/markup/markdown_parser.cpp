@@ -224,6 +224,11 @@ MarkdownParseResult MarkdownParser::buildBlocks(MarkdownNode& parent, int first,
         parent.children.push_back(std::move(node));
         i = end;
     }
+    if (parent.children.size() > 1) {
+        for (MarkdownNode& child : parent.children)
+            if (child.type == Type::plain && child.line >= 0)
+                child.type = Type::paragraph; // not an item's own
+    }
     return result;
 }
 

@@ -1,4 +1,5 @@
 #include "installer/markup/markdown_parser.h"
+#include "utility/ascii.h"
 #include "utility/edit_text.h"
 
 #include <algorithm>
@@ -23,6 +24,33 @@ std::size_t runAt(std::string_view text, std::size_t at)
     while (end < text.size() && text[end] == text[at])
         ++end;
     return end - at;
+}
+
+bool isWordCharacter(char c)
+{
+    return TUtils::isLetter(c) || TUtils::isDigit(c) || static_cast<unsigned char>(c) >= 0x80;
+}
+
+// Within a word, as in MY_LICENSE_SERVER.
+bool isUnderscoreInWord(std::string_view text, std::size_t start, std::size_t end)
+{
+    return text[start] == '_' && start > 0 && end < text.size() && isWordCharacter(text[start - 1]) &&
+           isWordCharacter(text[end]);
+}
+
+bool isGap(char c)
+{
+    return c == ' ' || c == '\t';
+}
+
+bool canOpen(std::string_view text, std::size_t start, std::size_t end)
+{
+    return end < text.size() && !isGap(text[end]) && !isUnderscoreInWord(text, start, end);
+}
+
+bool canClose(std::string_view text, std::size_t start, std::size_t end)
+{
+    return !isGap(text[start - 1]) && !isUnderscoreInWord(text, start, end);
 }
 
 struct SpanSplitter {
@@ -63,7 +91,7 @@ void SpanSplitter::split(int line)
 // nobody closes is plain text, with all that follows.
 bool SpanSplitter::takeSpan(std::size_t run, int line)
 {
-    if (at + run == text.size()) return false;
+    if (!canOpen(text, at, at + run)) return false;
     const char mark = text[at];
     const std::size_t length = run == 2 ? 2 : 1, start = at + length;
     for (std::size_t i = start; i < text.size();) {
@@ -72,7 +100,7 @@ bool SpanSplitter::takeSpan(std::size_t run, int line)
             continue;
         }
         const std::size_t end = i + runAt(text, i);
-        if (end - i != length && end - i != longestRun) {
+        if ((end - i != length && end - i != longestRun) || !canClose(text, i, end)) {
             i = end;
             continue;
         }

@@ -30,19 +30,19 @@ TEST(Markdown, blocks)
     const Case cases[] = {
         {"Hello world", "Hello world"},
         {"Hello\n\n", "<p>Hello</p>"},
-        {"A\r\nB\r\n\r\nC", "<p>A B</p>C"},
+        {"A\r\nB\r\n\r\nC", "<p>A B</p><p>C</p>"},
         {"#Title\n####### x", "<h1>Title</h1><h6># x</h6>"},
         {"- a\n- b", "<ul><li>a</li><li>b</li></ul>"},
         {"- a\n\n- b", "<ul><li><p>a</p></li><li><p>b</p></li></ul>"},
-        {"- a\n- b\n\nend", "<ul><li>a</li><li>b</li></ul>end"},
-        {"1. one\n   more\n2. two\n\n1.one", "<ol><li>one more</li><li>two</li></ol>1.one"},
+        {"- a\n- b\n\nend", "<ul><li>a</li><li>b</li></ul><p>end</p>"},
+        {"1. one\n   more\n2. two\n\n1.one", "<ol><li>one more</li><li>two</li></ol><p>1.one</p>"},
         {"- a\n  - b\n- c", "<ul><li>a<ul><li>b</li></ul></li><li>c</li></ul>"},
         {"- a\n\n    - b\n1. c\n- d",
          "<ul><li><p>a</p><ul><li>b</li></ul><ol><li>c</li></ol></li><li><p>d</p></li></ul>"},
         {"text\n- item", "text - item"},
-        {"text:\n\n  - item\n\n  more", "<p>text:</p><ul><li>item</li></ul>more"},
+        {"text:\n\n  - item\n\n  more", "<p>text:</p><ul><li>item</li></ul><p>more</p>"},
         {"> q1\n> q2", "<blockquote>q1 q2</blockquote>"},
-        {">q\n2. b\n\nend", "<blockquote>q<ol><li>b</li></ol></blockquote>end"},
+        {">q\n2. b\n\nend", "<blockquote><p>q</p><ol><li>b</li></ol></blockquote><p>end</p>"},
         {" \n\t\n", ""},
     };
     for (const Case& c : cases)
@@ -64,6 +64,10 @@ TEST(Markdown, spans)
         {"# 1. *Terms*", "<h1>1. <em>Terms</em></h1>"},
         // Marks that mark nothing stay, and so does the text around them.
         {"a__b\\_c", "a__b_c"},
+        {"SET_MY_SERVER and my_node_v2.conf, größe_ä_b, 7_8_9",
+         "SET_MY_SERVER and my_node_v2.conf, größe_ä_b, 7_8_9"},
+        {"2 * 3 * 4, ** no ** and *.exr or *.png", "2 * 3 * 4, ** no ** and *.exr or *.png"},
+        {"_my_node_, *a * b*", "<em>my_node</em>, <em>a * b</em>"},
         {"**b*c", "**b*c"},
         {"Name: ______ Date: ______", "Name: ______ Date: ______"},
     };
@@ -107,7 +111,7 @@ TEST(Markdown, plainText)
     const Case cases[] = {
         {"- a\n- b", "- a\n- b\n"},
         {"- a\n  - b", "- a\n  - b\n"},
-        {"a\n\n- b\n- c\n\n# d\ne", "a\n\n- b\n- c\n\nd\n\ne"},
+        {"a\n\n- b\n- c\n\n# d\ne", "a\n\n- b\n- c\n\nd\n\ne\n"},
         {"# A **b**\nx *y*\n> z", "A b\n\nx y\n\nz"},
     };
     for (const Case& c : cases)
@@ -121,7 +125,7 @@ TEST(Markdown, plainTextInLines)
         {"aaaa bbbb cccc dddd eeee", "aaaa  bbbb  cccc\ndddd eeee\n"},
         {"äääää **bbb** ccc\n\n", "äääää bbb ccc\n\n"},
         {"abcdefghijklmnopqrstuvwxyz", "abcdefghijklmnopqr\nstuvwxyz\n"},
-        {"9. one two three four\n\n    five", "1. one  two three\n   four\n\n   five\n\n"},
+        {"9. one two three four\n\n    five", "1. one  two three\n   four\n\n   five\n\n\n"},
     };
     for (const Case& c : cases)
         EXPECT_EQ(plain(c.markdown, 18), c.result) << c.markdown;

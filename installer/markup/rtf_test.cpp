@@ -24,6 +24,13 @@ TEST(Rtf, text)
         {"{\\field{\\*\\fldinst HYPERLINK \"http://x\"}{\\fldrslt here}}{\\pict\\bin3 }}}} there",
          "here there"},
         {"a é b\\'", "a é b"},
+        {"{\\rtf1{\\header Secret\\par}{\\footerf 7\\par}a{\\v b\\par}{\\deleted c}\\v d\\pard e\\plain "
+         "f\\par}",
+         "af\n"},
+        {"fee{\\super 1}{\\*\\footnote\\pard\\plain {\\super \\chftn}\\tab Without {\\b taxes}.\\par Or "
+         "so.\\par}, due{\\footnote }",
+         "fee1 [Without taxes. Or so.], due"},
+        {"a{\\v{\\footnote b}}{\\header{\\*\\footnote c}} d", "a d"},
     };
     for (const Case& c : cases) {
         std::string text;

@@ -21,8 +21,11 @@ constexpr struct {
     {"emspace", " "},     {"enspace", " "}, {"qmspace", " "},
 };
 constexpr std::string_view lineEnds[] = {"par", "line", "row", "nestrow", "sect", "page"};
-// Groups without a text of the document. So are all that begin with "\*".
-constexpr std::string_view tables[] = {"fonttbl", "colortbl", "stylesheet", "info", "pict"};
+// Groups without a text of the document. So are all that begin with "\*", but for footnotes.
+constexpr std::string_view otherGroups[] = {
+    "fonttbl", "colortbl", "stylesheet", "info",    "pict",   "header",  "headerl", "headerr", "headerf",
+    "footer",  "footerl",  "footerr",    "footerf", "ftnsep", "ftnsepc", "ftncn",   "xe",      "tc",
+};
 constexpr std::string_view alignments[] = {"ql", "qc", "qr", "qj"}; // in the order of Alignment
 
 template <class List>
@@ -49,7 +52,11 @@ class RtfReader
   private:
     struct Group {
         Looks looks;
+        bool isOther = false; // no text of the document
         bool isHidden = false;
+        bool isDeleted = false; // by somebody whose changes are tracked
+        bool inFootnote = false;
+        bool isShown() const { return !isOther && !isHidden && !isDeleted; }
         int replacementLength = 1; // characters that stand behind "\u" for readers that don't know it
     };
 
@@ -61,6 +68,9 @@ class RtfReader
     void addByte(unsigned char byte);
     void addUnicode(char16_t unit);
     void addText(std::string_view text);
+    void write(std::string_view text);
+    void beginFootnote();
+    void endGroup();
     void endParagraph();
     void report();
 
@@ -69,9 +79,10 @@ class RtfReader
     RichTextCallback* callback_;
     std::string& text_;
     std::vector<Group> groups_ = {Group()};
-    int skipped_ = 0;        // characters still to skip
-    char16_t surrogate_ = 0; // the first half of a character
-    std::string run_;        // not reported yet, with the looks that were
+    std::string_view noteGap_; // between a footnote's next word and the text before it
+    int skipped_ = 0;          // characters still to skip
+    char16_t surrogate_ = 0;   // the first half of a character
+    std::string run_;          // not reported yet, with the looks that were
     Looks reported_;
 };
 
@@ -84,8 +95,7 @@ bool RtfReader::read()
             skipped_ = 0;
         } else if (c == '}') {
             if (groups_.size() == 1) return false;
-            groups_.pop_back();
-            skipped_ = 0;
+            endGroup();
         } else if (c == '\\') {
             readControl();
         } else if (c != '\t' && c != '\n' && c != '\r') {
@@ -120,7 +130,7 @@ void RtfReader::readControl()
     case '\n':
         return endParagraph();
     case '*':
-        if (at_ > 2 && rtf_[at_ - 3] == '{') group().isHidden = true;
+        if (at_ > 2 && rtf_[at_ - 3] == '{') group().isOther = true;
         break;
     default:
         break;
@@ -160,14 +170,20 @@ void RtfReader::handleWord(std::string_view word, bool hasNumber, int number)
     skipped_ = 0;
     if (word == "uc")
         group().replacementLength = std::max(number, 0);
-    else if (holds(tables, word))
-        group().isHidden = true;
+    else if (holds(otherGroups, word))
+        group().isOther = true;
+    else if (word == "footnote")
+        beginFootnote();
     else if (holds(lineEnds, word))
         endParagraph();
     else if (word == "pard")
         looks = {};
     else if (word == "plain")
-        looks.styles = {};
+        looks.styles = {}, group().isHidden = group().isDeleted = false;
+    else if (word == "v")
+        group().isHidden = isOn;
+    else if (word == "deleted")
+        group().isDeleted = isOn;
     else if (word == "b")
         looks.styles[RichTextCallback::bold] = isOn;
     else if (word == "i")
@@ -209,7 +225,16 @@ void RtfReader::addText(std::string_view text)
         --skipped_;
         return;
     }
-    if (group().isHidden) return;
+    if (!group().isShown()) return;
+    if (!noteGap_.empty()) {
+        if (text == " " || text == "\t") return;
+        write(std::exchange(noteGap_, {}));
+    }
+    write(text);
+}
+
+void RtfReader::write(std::string_view text)
+{
     text_ += text;
     if (!callback_) return;
     const Looks& looks = group().looks;
@@ -219,9 +244,32 @@ void RtfReader::addText(std::string_view text)
     run_ += text;
 }
 
+// There are no pages here that it could stand at the end of: it follows its word in brackets.
+void RtfReader::beginFootnote()
+{
+    group().isOther = groups_.size() > 1 && groups_[groups_.size() - 2].isOther; // some mark it with "\*"
+    group().inFootnote = true;
+    noteGap_ = " [";
+}
+
+void RtfReader::endGroup()
+{
+    skipped_ = 0;
+    if (group().inFootnote && !groups_[groups_.size() - 2].inFootnote) {
+        const bool isEmpty = noteGap_ == " [";
+        noteGap_ = {};
+        if (!isEmpty) addText("]");
+    }
+    groups_.pop_back();
+}
+
 void RtfReader::endParagraph()
 {
-    if (group().isHidden) return;
+    if (!group().isShown()) return;
+    if (group().inFootnote) {
+        if (noteGap_.empty()) noteGap_ = " ";
+        return;
+    }
     text_ += '\n';
     report();
     if (callback_) callback_->onParagraph();
@@ -244,6 +292,11 @@ void RtfReader::report()
 }
 
 } // namespace
+
+bool isRtf(std::string_view text)
+{
+    return text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size())).starts_with("{\\rtf");
+}
 
 bool RtfTextExtractor::extract(std::string_view rtf, int width, std::string& text)
 {

@@ -18,6 +18,8 @@ class RichTextCallback
     virtual void onLeftIndent(int tenthsOfMillimetre) = 0;
 };
 
+bool isRtf(std::string_view text); // else it is a plain one
+
 // Reads the text of an RTF file, whichever program wrote it. Of its looks it knows bold, italic and
 // underlined type, alignment and indentation.
 class RtfTextExtractor

@@ -66,7 +66,7 @@ void ConsoleUI::showLongText(const DialogControlRecord& control)
         text = fromMarkdown(text, width);
     else if (control.type == ControlType::htmlText)
         text = fromPlainText(textOfHtml(text), width);
-    else if (control.type == ControlType::plainText)
+    else if (control.type == ControlType::plainText || !isRtf(text))
         text = fromPlainText(std::move(text), width);
     else if (std::string rtf = std::move(text); !RtfTextExtractor().extract(rtf, width, text))
         PConsole::print(installer_->log(), "WARNING: The end of the text %s is missing.",

@@ -108,6 +108,14 @@ wxWindow* createRichView(MainFrame& frame, const LongText& content, int id, wxPo
     if (content.style.isMarkdown) {
         WxRichEditTranslator translator(*view);
         translateMarkdown(content.text, translator);
+    } else if (!isRtf(content.text)) {
+        RichTextPage page(*view);
+        TUtils::CharStringArray lines;
+        TUtils::splitString(content.text.c_str(), '\n', lines, TUtils::splitKeepEmpty);
+        for (const TUtils::CharString& line : lines) {
+            page.beginParagraph();
+            page.addText(line.view(), {});
+        }
     } else {
         wxRTFCallback callback(*view);
         std::string text;
