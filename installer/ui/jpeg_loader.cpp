@@ -52,11 +52,16 @@ struct Decompressor {
     Decompressor& operator=(const Decompressor&) = delete;
 };
 
-std::uint32_t toArgb(const JSAMPLE* pixel, int components)
+// Four components are the inks of a print. Most programs write how much paper each of them leaves.
+std::uint32_t toArgb(const JSAMPLE* pixel, int components, bool isPaper)
 {
-    const unsigned red = pixel[0], green = components == 1 ? red : pixel[1],
-                   blue = components == 1 ? red : pixel[2], alpha = components == 4 ? pixel[3] : 255;
-    return alpha << 24 | red << 16 | green << 8 | blue;
+    const auto channel = [&](int i) -> unsigned {
+        if (components == 1) return pixel[0];
+        if (components == 3) return pixel[i];
+        const unsigned ink = pixel[i], black = pixel[3];
+        return isPaper ? ink * black / 255 : (255 - ink) * (255 - black) / 255;
+    };
+    return 0xff000000 | channel(0) << 16 | channel(1) << 8 | channel(2);
 }
 
 } // namespace
@@ -69,12 +74,13 @@ try {
     jpeg_decompress_struct& jpeg = decompressor.state;
     jpeg.src = &source;
     jpeg_read_header(&jpeg, TRUE);
+    if (jpeg.num_components == 4) jpeg.out_color_space = JCS_CMYK;
     jpeg_calc_output_dimensions(&jpeg);
     const int components = jpeg.output_components;
     if (components != 1 && components != 3 && components != 4) return ErrorCode::make(here, formatError);
     const int width = static_cast<int>(jpeg.output_width);
     buffer.setSize(width, static_cast<int>(jpeg.output_height));
-    if (!buffer.allocate(components == 4)) return ErrorCode::make(here, memoryError);
+    if (!buffer.allocate(false)) return ErrorCode::make(here, memoryError);
 
     jpeg_start_decompress(&jpeg); // progressive pictures take memory for all of their pixels here
     std::vector<JSAMPLE> line(static_cast<std::size_t>(width) * static_cast<std::size_t>(components));
@@ -83,7 +89,7 @@ try {
         JSAMPROW row = line.data();
         jpeg_read_scanlines(&jpeg, &row, 1);
         for (int x = 0; x < width; ++x, row += components)
-            buffer.setPixel(x, y, toArgb(row, components));
+            buffer.setPixel(x, y, toArgb(row, components, jpeg.saw_Adobe_marker));
     }
     jpeg_finish_decompress(&jpeg);
     return {};

@@ -49,6 +49,9 @@ TEST(Pictures, DecodesWhatToolsWrite)
         {"-size 9x5 xc:'rgb(10,20,30)' png48:-", {10, 20, 30}},
         {"-size 9x5 xc:gray50 -colorspace gray jpg:-", {127, 127, 127}},
         {"-size 9x5 xc:white jpg:-", {255, 255, 255}},
+        {"-size 9x5 xc:'rgba(40,40,40,0.2)' -colorspace gray -define png:color-type=4 png:-",
+         {40, 40, 40, 51}},
+        {"-size 9x5 xc:red -colorspace CMYK jpg:-", {254, 0, 0}},
     };
     for (const auto& example : cases) {
         SCOPED_TRACE(example.arguments);

@@ -53,11 +53,12 @@ ErrorCode read(const Reader& reader, std::size_t size, wxImageBuffer& buffer)
     png_set_packing(png);
     png_set_expand(png);
     png_set_strip_16(png);
+    png_set_gray_to_rgb(png);
     png_set_interlace_handling(png);
     png_read_update_info(png, info);
 
     const unsigned channels = png_get_channels(png, info);
-    if (channels != 1 && channels != 3 && channels != 4) return ErrorCode::make(here, unsupportedError);
+    if (channels != 3 && channels != 4) return ErrorCode::make(here, unsupportedError);
     buffer.setSize(static_cast<int>(width), static_cast<int>(height));
     if (!buffer.allocate(channels == 4)) return ErrorCode::make(here, memoryError);
 
@@ -71,10 +72,7 @@ ErrorCode read(const Reader& reader, std::size_t size, wxImageBuffer& buffer)
     for (int y = 0; y < static_cast<int>(height); ++y) {
         const unsigned char* pixel = rows[static_cast<std::size_t>(y)];
         for (int x = 0; x < static_cast<int>(width); ++x, pixel += channels)
-            buffer.setPixel(x, y,
-                            channels == 1
-                                ? argb(255, pixel[0], pixel[0], pixel[0])
-                                : argb(channels == 4 ? pixel[3] : 255, pixel[0], pixel[1], pixel[2]));
+            buffer.setPixel(x, y, argb(channels == 4 ? pixel[3] : 255, pixel[0], pixel[1], pixel[2]));
     }
     return {};
 }
