@@ -124,6 +124,7 @@ TEST(Markdown, plainTextInLines)
         {"1. first", "1. first\n\n"},
         {"aaaa bbbb cccc dddd eeee", "aaaa  bbbb  cccc\ndddd eeee\n"},
         {"äääää **bbb** ccc\n\n", "äääää bbb ccc\n\n"},
+        {"2 * 3 * 4 abcdefghijklmnopqr", "2 * 3 * 4\nabcdefghijklmnopqr\n"},
         {"abcdefghijklmnopqrstuvwxyz", "abcdefghijklmnopqr\nstuvwxyz\n"},
         {"9. one two three four\n\n    five", "1. one  two three\n   four\n\n   five\n\n\n"},
     };

@@ -123,7 +123,8 @@ void InstallerPlainTextTranslator::wrapText(std::string_view text, int indent)
             width += added;
         }
         const auto count = static_cast<int>(last - first);
-        const int slack = last < words.size() ? std::max(room - width, 0) : 0;
+        int slack = last < words.size() ? std::max(room - width, 0) : 0;
+        if (slack > count) slack = 0; // before a long word the others would stand far apart
         indentLine();
         for (int i = 0; i < count; ++i) {
             if (i > 0)

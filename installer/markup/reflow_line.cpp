@@ -49,7 +49,8 @@ void reflowLine(std::string_view line, int width, std::string& output)
         int gaps = 0, gap = 0, added = 0;
         for (std::size_t i = first; i < end; ++i)
             gaps += tokens[i].isSpace();
-        const int extra = isLast ? 0 : std::max(width - used, 0);
+        int extra = isLast ? 0 : std::max(width - used, 0);
+        if (extra > gaps) extra = 0; // before a long word the others would stand far apart
         for (std::size_t i = first; i < end; ++i) {
             output += tokens[i].text;
             if (!tokens[i].isSpace()) continue;
