@@ -1,5 +1,6 @@
 #include "installer/description/run_program_description.h"
 
+#include "installer/system/program_words.h"
 #include "installer/variables/variable_manager.h"
 #include "tests/text_log.h"
 #include "utility/buffer_stream.h"
@@ -10,7 +11,7 @@ TEST(RunProgram, ReadsDescriptions)
 {
     const std::string text = R"(<RunProgramEx>
         <Argument Condition="1">a</Argument><Argument>ignored</Argument><FileName Condition="1">//bin//sh</FileName>
-        <Argument Condition="1">b</Argument><Argument Condition="0">c</Argument>
+        <Argument Condition="1">b c\</Argument><Argument Condition="0">c</Argument>
         <Environment Name="A" Flags="append;prepend">x</Environment><Environment Name="[NONE]">x</Environment>
         <Environment Name="B" Flags="KeepCurrent"/><Environment Name="C"/>
         <Pipe Type="STDERR" Dest="void"/><Pipe Type="stdin">f</Pipe><Pipe Type="stdout" Dest="x"/><Pipe Type="x"/>
@@ -24,7 +25,8 @@ TEST(RunProgram, ReadsDescriptions)
     RunProgramParams params;
     TUtils::CharString program;
     EXPECT_FALSE(readRunProgramEx({tree, 0, &log}, variables, &log, params, program));
-    EXPECT_EQ(params.arguments.size(), 2u);
+    ASSERT_EQ(params.arguments.size(), 2u);
+    EXPECT_EQ(splitArguments(params.arguments[1].view()), std::vector<std::string>{"b c\\"});
     ASSERT_EQ(params.environment.size(), 2u);
     EXPECT_EQ(params.environment[0].flags, EnvironmentEntry::append | EnvironmentEntry::prepend);
     ASSERT_EQ(params.pipes.size(), 2u);

@@ -146,7 +146,8 @@ bool InstallationRun::updateEnvironment()
     forEachChange("Environment", [&](const DescriptionElement& child) {
         const char* name = child.get("VarName");
         const auto action = valueOf(actions, child.name());
-        if (!name || !*child.text() || action == EnvironmentAction{}) return true;
+        const bool needsText = action != EnvironmentAction::remove;
+        if (!name || (needsText && !*child.text()) || action == EnvironmentAction{}) return true;
         const bool isPath = product_.description.isOn(child, "IsPath"),
                    expandable = product_.description.isOn(child, "Expandable");
         std::string value = expand(child.text());

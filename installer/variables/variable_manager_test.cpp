@@ -161,6 +161,8 @@ TEST_F(Variables, KeepWhatIsNotSet)
     EXPECT_EQ(manager.setFromAssignment("[CUSTOMIZE]='1'"), 0);
     EXPECT_EQ(valueOf("CUSTOMIZE"), "1|");
     EXPECT_EQ(manager.setFromAssignment("]CUSTOMIZE[='2'"), -1);
+    EXPECT_EQ(manager.setFromAssignment("[GREETING]='It''s [CUSTOMIZE]'"), 0);
+    EXPECT_EQ(valueOf("GREETING"), "It''s 1|");
     EXPECT_EQ(manager.setValue("PORT", "x"), -1);
     EXPECT_EQ(manager.setValue("$ZANTOR_TEST", "set"), -1);
     EXPECT_EQ(expanded("[$ZANTOR_TEST][PORT]"), "setwin");
