@@ -62,6 +62,8 @@ int DiskSpaceEvaluator::addFile(const char* destination, std::int64_t size, cons
     const auto variable = takeVariable(text);
     if (!variable || !tracked_.get(*variable)) return -1;
     const int index = static_cast<int>(files_.size());
+    constexpr std::int64_t block = 4096; // most file systems give no less
+    size = (size + block - 1) / block * block;
     files_.push_back({false, fileSet, size, std::string(view(condition)), std::string(*variable)});
     for (std::string_view rest : {view(condition), std::string_view(setConditionOf(files_.back()))}) {
         while (const auto name = takeVariable(rest))

@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr int block = 4096; // files take whole ones
+
 // Knows texts such as "[DIR]" and the conditions that are false.
 class Variables : public TextExpander
 {
@@ -29,14 +31,14 @@ class DiskSpaceTest : public testing::Test
         }
         evaluator_.addFileSetCondition("");
         evaluator_.addFileSetCondition("[DEMO]==1");
-        EXPECT_EQ(evaluator_.addFile("[DIR]/bin", 100, "", 0), 0);
-        EXPECT_EQ(evaluator_.addFile("[DIR]/doc", 10, "[DOC]==1", 0), 0);
+        EXPECT_EQ(evaluator_.addFile("[DIR]/bin", 99 * block + 1, "", 0), 0);
+        EXPECT_EQ(evaluator_.addFile("[DIR]/doc", 10 * block, "[DOC]==1", 0), 0);
         EXPECT_EQ(evaluator_.addFile("[DATA]", 1, "", 1), 0);
         for (const char* elsewhere : {"/opt/x", "[OTHER]/x", "[DIR", ""})
             EXPECT_EQ(evaluator_.addFile(elsewhere, 1000, "", 0), -1);
     }
 
-    // "DIR: 110 DATA: 1", or the error.
+    // "DIR 110\nDATA 1\n" in blocks, or the error.
     std::string evaluate(std::initializer_list<const char*> names)
     {
         TUtils::CharStringArray list;
@@ -47,7 +49,7 @@ class DiskSpaceTest : public testing::Test
         std::string text;
         for (const DiskSpaceGroup& row : rows) {
             EXPECT_EQ(row.free > 0, !row.directory.view().starts_with("/proc"));
-            text += std::string(row.directory.view()) + " " + std::to_string(row.required) + "\n";
+            text += std::string(row.directory.view()) + " " + std::to_string(row.required / block) + "\n";
         }
         return text;
     }
