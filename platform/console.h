@@ -7,6 +7,9 @@ namespace platform {
 
 // True when standard output is a terminal that shows colours.
 bool console_has_colors();
+// True when somebody reads what is printed: on a terminal, in a file or through a pipe. Desktops start
+// programs without any of these.
+bool output_is_read();
 // Size of the terminal behind standard output; false, and nothing changed, when there is none.
 bool console_size(int& columns, int& rows);
 

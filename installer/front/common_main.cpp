@@ -6,6 +6,7 @@
 #include "installer/front/usage.h"
 #include "installer/ui/console_ui.h"
 #include "installer/ui/wx_gui.h"
+#include "platform/console.h"
 #include "platform/named_event.h"
 #include "platform/system.h"
 #include "utility/files.h"
@@ -56,6 +57,7 @@ void resolveInterface(CommandLineArguments& arguments)
         arguments.gui = 0;
         if (arguments.quiet < 0) arguments.quiet = 1;
     }
+    if (arguments.help > 0 && platform::output_is_read()) arguments.gui = 0;
     if (arguments.quiet < 0) arguments.quiet = 0;
     if (arguments.gui < 0) arguments.gui = 1;
 }

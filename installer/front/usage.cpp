@@ -50,5 +50,6 @@ void printUsage(InstallerUI& ui, int detail)
         for (const char* option : detailed)
             text.append(option).append("\r\n\r\n");
     }
+    if (!ui.isWindowed()) std::erase(text, '\r');
     ui.showMessage(text.c_str(), nullptr, MessageKind::information);
 }

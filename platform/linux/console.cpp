@@ -5,6 +5,7 @@
 
 #include <cerrno>
 #include <sys/ioctl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace platform {
@@ -13,6 +14,14 @@ bool console_has_colors()
 {
     return isatty(STDOUT_FILENO) && get_environment("TERM").value_or("dumb") != "dumb" &&
            !get_environment("NO_COLOR");
+}
+
+bool output_is_read()
+{
+    struct stat output;
+    const bool is_kept =
+        fstat(STDOUT_FILENO, &output) == 0 && (S_ISFIFO(output.st_mode) || S_ISREG(output.st_mode));
+    return is_kept || isatty(STDOUT_FILENO) || isatty(STDERR_FILENO) || isatty(STDIN_FILENO);
 }
 
 bool console_size(int& columns, int& rows)
