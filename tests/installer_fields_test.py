@@ -1,5 +1,6 @@
 """What users enter on a product's pages, and what the installer makes of it."""
 
+import subprocess
 import time
 
 from harness import InstallerWindowTest, main, wait_for
@@ -16,9 +17,9 @@ button = '<Button Name="Next" Disableable="1" x="10" y="470" w="100" h="30">&amp
 
 
 class Fields(InstallerWindowTest):
-    def start(self, page, settings="", **values):
+    def start(self, page, settings="", attributes="", **values):
         end = f"<CopyProgress Special='AutoNext'/><Finish Special='Finish'>{button}</Finish>"
-        packed = self.pack(f"<First>{page}</First>{end}", settings, values, tool="data")
+        packed = self.pack(f"<First {attributes}>{page}</First>{end}", settings, values, tool="data")
         self.installer = self.start_installer(installer=packed)
         return self.installer.window()
 
@@ -48,6 +49,38 @@ class Fields(InstallerWindowTest):
                 values = self.install(window, "product/a")
                 self.assertEqual(values, {"DIR": f"{self.folder}/product/a", "STUDIO": "S //b", "WORD": " //c ",
                                           "TEXTS": "1", "COLOURS": "2"})
+
+    def test_next_follows_the_sub_page_at_once(self):
+        for settings in ("", special):
+            with self.subTest(settings=settings):
+                window = self.start("""<SubDialogs><One><Field Type="CheckBox" Label="Agreed">AGREED</Field></One></SubDialogs>
+                  <Button Action="URL:" Condition="1==0" x="10" y="470" w="100" h="30">&amp;Not yet</Button>
+                  <Button Name="Next" EnableCondition="'[AGREED]'=='1'" x="10" y="470" w="100" h="30">&amp;Next</Button>""",
+                                    settings, "Special='HasSubDialogs'", AGREED="0")
+                window.key("space", "alt+n")  # the box has the focus, since the button doesn't work yet
+                self.assertEqual(self.install(window)["AGREED"], "1")
+
+    def test_dynamic_triggers_see_each_letter(self):
+        window = self.start(f"""<Field Type="EditBox" Label="Artist">ARTIST</Field>
+          <Trigger EvaluateOn="Dynamic" Variable="GREETING" Value="Hello [ARTIST]"/>
+          <Button Action="[COPY]='[GREETING]!'" x="200" y="470" w="100" h="30">&amp;Copy</Button>{button}""", special,
+                            ARTIST="", GREETING="", COPY="")
+        window.tool("xdotool type Jane")  # the empty field has the focus
+        window.key("alt+c")
+        values = self.install(window)
+        self.assertEqual((values["GREETING"], values["COPY"]), ("Hello Jane", "Hello Jane!"))
+
+    def test_what_is_typed_and_pasted_is_tidied(self):
+        window = self.start(f"""<Field Type="Directory" Label="Folder">DIR</Field>
+          <Field Type="Password" Label="Word">WORD</Field>{button}""", WORD="")
+        window.key("Tab", "ctrl+a")
+        window.tool("xdotool type pro/")  # below the current folder
+        window.tool("xdotool type duct/")  # the slash is still there
+        subprocess.run(["xclip", "-selection", "clipboard"], input="one\r\ntwo\n", text=True, check=True,
+                       env=self.screen.environment())
+        window.key("Tab", "Tab", "ctrl+v")
+        values = self.install(window, "pro/duct")
+        self.assertEqual((values["DIR"], values["WORD"]), (f"{self.folder}/pro/duct", "onetwo"))
 
     def test_actions_replace_what_was_typed(self):
         window = self.start(f"""<Field Type="Directory" Label="Folder">DIR</Field>

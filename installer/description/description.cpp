@@ -1,5 +1,7 @@
 #include "installer/description/description.h"
 
+#include "installer/description/complete_folder.h"
+
 #include "installer/system/program_words.h"
 #include "platform/path.h"
 #include "utility/edit_text.h"
@@ -50,16 +52,20 @@ std::vector<DescriptionElement> Description::aboutProduct() const
     return elements;
 }
 
+std::string completedFolder(std::string folder)
+{
+    TUtils::editText(folder, TUtils::cleanPath);
+    if (folder == "~" || folder.starts_with("~/")) folder.replace(0, 1, platform::home_directory());
+    if (!folder.empty() && !TUtils::isAbsolutePath(folder.c_str())) folder = platform::absolute_path(folder);
+    return TUtils::plainPath(folder);
+}
+
 void Description::completeFolder(const char* variable)
 {
     std::string folder;
     if (!VariableManager::isValueResultOk(variables.getValue(variable, folder))) return;
-    const std::string old = folder;
-    TUtils::editText(folder, TUtils::cleanPath);
-    if (folder == "~" || folder.starts_with("~/")) folder.replace(0, 1, platform::home_directory());
-    if (!folder.empty() && !TUtils::isAbsolutePath(folder.c_str())) folder = platform::absolute_path(folder);
-    folder = TUtils::plainPath(folder);
-    if (folder != old) variables.setValue(variable, folder.c_str());
+    const std::string whole = completedFolder(folder);
+    if (whole != folder) variables.setValue(variable, whole.c_str());
 }
 
 bool Description::getUninstallCommand(std::string& program, std::string& arguments)

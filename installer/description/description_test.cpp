@@ -20,6 +20,9 @@ const char* dialogs = R"(
   </Options>
   <Steps Special="HasSubDialogs">
     <TaskList><Copy CurrentLabel="Copying"/><Missing/></TaskList>
+    <Button x="1" y="1" EnableCondition="'[READ]'=='1'">Go on</Button>
+    <Text Condition="'[MADE]'=='1'">made</Text>
+    <Trigger EvaluateOn="Dynamic" Variable="MADE" Value="[ANY]"/>
     <SubDialogs><Other/><Another/><Copy><Button Name="next" x="10" y="10">Go</Button></Copy></SubDialogs>
   </Steps>
   <Last>
@@ -105,6 +108,9 @@ TEST(Description, HasDialogs)
     EXPECT_EQ(described.pages.getDialogDependencies("DIR", {1, -1}), (updateFields | updateControls) + 0U);
     EXPECT_EQ(described.pages.getDialogDependencies("DIR", {4, -1}), 0U);
     EXPECT_EQ(described.pages.getDialogDependencies("EXPERT", {3, -1}), updateButtons + 0U);
+    EXPECT_EQ(described.pages.getDialogDependencies("READ", {2, 0}),
+              updateButtons + 0U); // of the dialog around it
+    EXPECT_EQ(described.pages.getDialogDependencies("ANY", {2, 0}), updateControls + 0U); // through a trigger
     described.description.variables.setVariable("DIR", "", "[BASE]/x", variableRecalculate, nullptr);
     EXPECT_EQ(described.pages.getDialogDependencies("BASE", {1, -1}), (updateFields | updateControls) + 0U);
 }
@@ -134,6 +140,36 @@ TEST(Description, ColoursWhatHasNoColour)
     EXPECT_EQ(page.controls[1].layout.colours[foregroundColour], 0xff030201U);
     EXPECT_EQ(page.buttons[0].layout.colours[foregroundColour], 0xffff0000U);
     EXPECT_EQ(described.pages.theme()[ThemeEntry::listBackground], unsetColour);
+}
+
+TEST(Description, PagesHaveColoursOfTheirOwn)
+{
+    for (const char* theme :
+         {"", "<ColourTheme><DialogBackground>000000</DialogBackground><ActiveText>FFFFFF</ActiveText>"
+              "<ListBackground>111111</ListBackground></ColourTheme>"}) {
+        DescribedPages described(std::string(theme) + R"(
+<Dialogs><Page BkgColour="FFF0D0" FgColour="802000" Special="HasSubDialogs"><Text>a</Text><PlainEditText>b</PlainEditText>
+  <Field Type="CheckBox">C</Field><Button x="1" y="1">c</Button><SubDialogs><One><Text>a</Text></One></SubDialogs></Page>
+  <Other><Text>a</Text></Other></Dialogs>)");
+        described.pages.readColourTheme();
+        described.pages.readDialogs(false);
+        described.pages.initColourTheme();
+        const bool isThemed = *theme != 0;
+        EXPECT_EQ(described.pages.theme().applied, isThemed);
+        const DialogRecord& page = *described.pages.getDialog({0, -1});
+        const auto textOf = [](const auto& element) { return element.layout.colours[foregroundColour]; };
+        const Colour own = 0xff002080, paper = 0xffd0f0ff;
+        EXPECT_EQ(page.background, paper);
+        EXPECT_EQ(textOf(page.controls[0]), own);
+        EXPECT_EQ(textOf(page.controls[1]), isThemed ? unsetColour : own); // on the list's background
+        EXPECT_EQ(textOf(page.fields[0]), own);
+        EXPECT_EQ(textOf(page.buttons[0]), unsetColour);
+        EXPECT_EQ(page.subDialogs[0].background, paper);
+        EXPECT_EQ(textOf(page.subDialogs[0].controls[0]), own);
+        const DialogRecord& other = *described.pages.getDialog({1, -1});
+        EXPECT_EQ(other.background, isThemed ? 0xff000000 : unsetColour);
+        EXPECT_EQ(textOf(other.controls[0]), isThemed ? 0xffffffff : unsetColour);
+    }
 }
 
 TEST(Description, HasFilesInReverse)

@@ -156,6 +156,7 @@ class Installer : public InstallExchangeInfo, public PredefinedVariablesCallback
     void setInstallerState(InstallerState state) override { product().state = state; }
     InstallerState getInstallerState() override { return product().state; }
     bool isThemeApplied() override { return pages_.theme().applied; }
+    bool hasColours() override { return pages_.hasColours(); }
     Colour getThemeColour(ThemeEntry colour) override { return pages_.theme()[colour]; }
     std::pair<Colour, Colour> getDialogColours(DialogPosition page) override
     {

@@ -19,8 +19,8 @@ wxSettableControl* CheckBoxField::createBox(wxPoint position, int id) const
     if (!isSpecial_) {
         auto* box = new wxNativeCheckBox(owner_.panel(), id, label, position,
                                          wxSize(record_.layout.width, record_.layout.height));
-        if (isThemed() && colour(foregroundColour) != unsetColour)
-            box->SetForegroundColour(opaque(colour(foregroundColour)));
+        if (hasOwn(foregroundColour)) box->SetForegroundColour(opaque(colour(foregroundColour)));
+        colourToggle(*box);
         shortenLabel(*box);
         return box;
     }

@@ -95,7 +95,7 @@ PageButton MainFrame::createDialogButton(const DialogButtonRecord& record, int& 
     button.id = nextId++;
     button.record = record;
     button.window = createWindow(installer_, panel_, button.id, record, look, position, size, font);
-    if (look.hasTheme) {
+    if (installer_.hasColours()) {
         const auto& colours = layout.colours;
         if (colours[foregroundColour] != unsetColour)
             button.window->SetForegroundColour(opaque(colours[foregroundColour]));

@@ -123,9 +123,19 @@ wxStaticText* DialogField::createLabel(const wxString& text, const wxFont& font,
                                  wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE,
                                  owner_.installer().getThemeColour(ThemeEntry::inactiveText));
     label->SetFont(font);
-    if (isThemed() && colour(foregroundColour) != unsetColour)
-        label->SetForegroundColour(opaque(colour(foregroundColour)));
+    if (hasOwn(foregroundColour)) label->SetForegroundColour(opaque(colour(foregroundColour)));
     return label;
+}
+
+void DialogField::colourToggle(wxWindow& toggle) const
+{
+    if (hasOwn(foregroundColour))
+        colourMark(toggle, backgroundOf(*owner_.panel()), opaque(colour(foregroundColour)));
+}
+
+bool DialogField::hasOwn(ColourSlot slot) const
+{
+    return owner_.installer().hasColours() && colour(slot) != unsetColour;
 }
 
 bool DialogField::isThemed() const

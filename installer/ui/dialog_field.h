@@ -53,6 +53,8 @@ class DialogField : public wxEvtHandler
     wxStaticText* createLabel(const wxString& text, const wxFont& font, int id, wxPoint position,
                               int room = 0) const;
     bool isThemed() const;
+    void colourToggle(wxWindow& toggle) const; // a native one
+    bool hasOwn(ColourSlot slot) const;        // a colour that the description gives it
     Colour colour(ColourSlot slot) const { return record_.layout.colours[slot]; }
 
     MainFrame& owner_;

@@ -1,5 +1,6 @@
 #include "installer/ui/directory_field.h"
 
+#include "installer/description/complete_folder.h"
 #include "installer/payload/installer_files.h"
 #include "installer/ui/custom_buttons.h"
 #include "installer/ui/main_frame.h"
@@ -24,7 +25,7 @@ TextInputField::Sides DirectoryField::placeEdit(int x, int) const
 
 void DirectoryField::tidy(std::string& text) const
 {
-    TUtils::editText(text, TUtils::cleanPath);
+    text = completedFolder(std::move(text));
 }
 
 void DirectoryField::createControls(int x, int y, int& nextId)

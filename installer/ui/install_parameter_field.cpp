@@ -87,7 +87,7 @@ void InstallParameterField::showColours()
 {
     Colour shown = colour(validate() ? foregroundColour : invalidForeground);
     if (shown == unsetColour) shown = colour(foregroundColour);
-    if (!isThemed() || !enabled_ || shown == unsetColour) return;
+    if (!owner_.installer().hasColours() || !enabled_ || shown == unsetColour) return;
     for (wxWindow* control : controls_)
         control->SetForegroundColour(opaque(shown));
 }

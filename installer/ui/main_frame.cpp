@@ -12,6 +12,7 @@
 #include <gtk/gtk.h>
 #include <memory>
 #include <utility>
+#include <wx/accel.h>
 #include <wx/app.h>
 #include <wx/display.h>
 #include <wx/icon.h>
@@ -26,7 +27,7 @@ wxString titleOf(Installer& installer)
 {
     std::string title;
     installer.getProductTitle(title);
-    return toWx(std::string_view(title).substr(0, 399));
+    return toWx(LimitedText<400>(title).view());
 }
 
 } // namespace
@@ -46,9 +47,7 @@ MainFrame::MainFrame(WxGUI& ui, Installer& installer, wxSize pageSize, bool hasC
     Centre();
     loadIcons();
     if (installer.isThemeApplied()) {
-        const Colour background = installer.getThemeColour(ThemeEntry::dialogBackground);
         const Colour foreground = installer.getThemeColour(ThemeEntry::activeText);
-        if (background != unsetColour) panel_->SetBackgroundColour(opaque(background));
         if (foreground != unsetColour) panel_->SetForegroundColour(opaque(foreground));
     }
 
@@ -73,7 +72,10 @@ MainFrame::MainFrame(WxGUI& ui, Installer& installer, wxSize pageSize, bool hasC
     panel_->Bind(wxEVT_LEFT_UP, &MainFrame::onDrag, this);
     panel_->Bind(wxEVT_MOUSE_CAPTURE_LOST, [](wxMouseCaptureLostEvent&) {}); // it just ends
     timer_.Start(pollInterval);
-    buildAccelerators();
+    if (installer.isThemeApplied()) {
+        wxAcceleratorEntry alt(wxACCEL_ALT, WXK_ALT, altCommand);
+        SetAcceleratorTable({1, &alt});
+    }
 }
 
 MainFrame::~MainFrame()
@@ -93,6 +95,12 @@ void MainFrame::setPageSize(wxSize size, bool hasCaption)
     }
     SetClientSize(size);
     if (isOther && IsShown()) stayOnScreen();
+}
+
+void MainFrame::setPageColour(Colour background)
+{
+    const wxColour colour = background == unsetColour ? wxColour() : opaque(background);
+    if (panel_->SetBackgroundColour(colour)) panel_->Refresh();
 }
 
 // The page may be larger than the last one.
@@ -246,8 +254,7 @@ void MainFrame::onDrag(wxMouseEvent& event)
 
 void MainFrame::variableChanged(const char* name, wxWindow* refocused, unsigned updateFlags)
 {
-    updateFlags |= installer_.getDialogDependencies(name, ui_.currentPage());
-    if (updateFlags) updatePage(updateFlags, refocused);
+    updatePage(updateFlags | installer_.getDialogDependencies(name, ui_.currentPage()), refocused);
 }
 
 void MainFrame::updatePage(unsigned updateFlags, wxWindow* refocused)

@@ -56,6 +56,7 @@ class MainFrame : public wxFrame
     wxPanel* panel() const { return panel_; } // the parent of all controls
     void setPageSize(wxSize size, bool hasCaption);
     wxSize getPageSize() const { return pageSize_; }
+    void setPageColour(Colour background); // unset: the desktop's
     int lineHeight() const { return lineHeight_; }
 
     // For fields. Clicks on a check box, radio button or button with this id go to the field.
@@ -76,8 +77,6 @@ class MainFrame : public wxFrame
     int currentDialog() const;
     // Of the task states, over this colour. Lengths of 0 take the icons' own. Empty without icons.
     wxVector<wxBitmapBundle> createTaskIcons(const wxColour& background, wxSize size) const;
-
-    void buildAccelerators(); // main_frame_keyboard.cpp
 
     // main_frame_focus.cpp
     void focusDefaultButton(bool force = false); // or what has to be done before it can be pressed

@@ -43,19 +43,6 @@ bool movesFocus(int key)
 
 } // namespace
 
-void MainFrame::buildAccelerators()
-{
-    if (!installer_.isThemeApplied()) return; // native buttons have their own
-    std::vector<wxAcceleratorEntry> entries = {{wxACCEL_ALT, WXK_ALT, altCommand}};
-    for (const PageContent* part : page.parts()) {
-        for (const PageButton& button : part->buttons) {
-            const int key = static_cast<int>(mnemonicOf(button));
-            if (key > 0) entries.emplace_back(wxACCEL_ALT, key, button.id);
-        }
-    }
-    SetAcceleratorTable({static_cast<int>(entries.size()), entries.data()});
-}
-
 void MainFrame::onCharHook(wxKeyEvent& event)
 {
     const int key = event.GetKeyCode(), modifiers = event.GetModifiers();
@@ -64,18 +51,21 @@ void MainFrame::onCharHook(wxKeyEvent& event)
     bool isDone = false;
     ui_.guard([&] {
         if (isReturn && modifiers == wxMOD_NONE) isDone = onReturn();
-        if (modifiers == wxMOD_ALT) isDone = onMnemonic(g_unichar_toupper(event.GetUnicodeKey()));
+        if (modifiers == wxMOD_ALT)
+            isDone = onMnemonic(g_unichar_toupper(event.GetUnicodeKey())) ||
+                     onMnemonic(static_cast<unsigned>(key));
     });
     event.Skip(!isDone);
 }
 
-// The toolkit's table finds only keys that are in ASCII.
+// Several buttons may have one letter and take turns.
 bool MainFrame::onMnemonic(unsigned key)
 {
-    if (!installer_.isThemeApplied() || key < 128) return false;
+    if (!installer_.isThemeApplied() || key == 0) return false; // native buttons have their own
     for (const PageContent* part : page.parts()) {
         for (const PageButton& button : part->buttons) {
-            if (mnemonicOf(button) != key) continue;
+            if (mnemonicOf(button) != key || !button.window->IsShown() || !button.window->IsThisEnabled())
+                continue;
             onButtonPress(button.id);
             return true;
         }

@@ -1,12 +1,23 @@
 #include "installer/ui/native_toggles.h"
 
 #include "installer/ui/ui_scale.h"
+#include "installer/ui/widget_style.h"
+#include "installer/ui/wx_text.h"
 
 #include <gtk/gtk.h>
 
 void showEnabled(wxWindow& control, bool enabled)
 {
     gtk_widget_set_opacity(control.GetHandle(), enabled || !control.UseForegroundColour() ? 1 : 0.4);
+}
+
+void colourMark(wxWindow& toggle, const wxColour& page, const wxColour& line)
+{
+    const auto text = [](const wxColour& colour) { return toUtf8(colour.GetAsString(wxC2S_HTML_SYNTAX)); };
+    addStyle(toggle.GetHandle(),
+             "check:not(:checked), radio:not(:checked) { background-image: none; background-color: " +
+                 text(page) + "; border-color: " + text(line) +
+                 "; } check:checked, radio:checked { color: white; }"); // on the desktop's own colour
 }
 
 void shortenLabel(wxWindow& toggle)
@@ -31,7 +42,7 @@ wxStaticText* MakeStaticText(bool custom, wxWindow* parent, int id, const wxStri
                              wxSize size, long style, Colour disabledColour)
 {
     if (custom) return new wxCustomStaticText(parent, id, label, position, size, style, disabledColour);
-    return new wxStaticText(parent, id, label, position, size, style);
+    return new FadingControl<wxStaticText>(parent, id, label, position, size, style);
 }
 
 wxCustomRadioButton::wxCustomRadioButton(wxWindow* parent, int id, const wxString& label, wxPoint position,

@@ -11,6 +11,8 @@
 // The desktop's own check boxes and radio buttons, and the labels beside fields.
 
 void showEnabled(wxWindow& control, bool enabled);
+// On a page with colours of its own an empty mark would be as dark as the desktop, and look set.
+void colourMark(wxWindow& toggle, const wxColour& page, const wxColour& line);
 void shortenLabel(wxWindow& toggle); // where it is wider than the control
 
 // The toolkit greys a disabled control only if nobody has given it a colour. This one always looks disabled.

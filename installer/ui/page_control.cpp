@@ -1,5 +1,6 @@
 #include "installer/ui/page_control.h"
 
+#include "installer/markup/html_translator.h"
 #include "installer/ui/main_frame.h"
 #include "installer/ui/picture_scaling.h"
 #include "installer/ui/pictures.h"
@@ -10,10 +11,10 @@
 #include "installer/ui/text_views.h"
 #include "installer/ui/theme.h"
 #include "installer/ui/ui_scale.h"
+#include "installer/ui/widget_style.h"
 #include "installer/ui/wx_text.h"
 #include "utility/integer_text.h"
 
-#include <gtk/gtk.h>
 #include <random>
 #include <wx/statbox.h>
 #include <wx/statline.h>
@@ -115,17 +116,6 @@ wxWindow* createWindow(MainFrame& frame, const DialogControlRecord& record, cons
     }
 }
 
-// The toolkit gives a frame no colour of its own.
-void colourBorder(wxWindow& frame, const wxColour& colour)
-{
-    const std::string style = "* { border-color: " + toUtf8(colour.GetAsString(wxC2S_HTML_SYNTAX)) + "; }";
-    GtkCssProvider* provider = gtk_css_provider_new();
-    gtk_css_provider_load_from_data(provider, style.c_str(), -1, nullptr);
-    gtk_style_context_add_provider(gtk_widget_get_style_context(frame.GetHandle()),
-                                   GTK_STYLE_PROVIDER(provider), GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
-    g_object_unref(provider);
-}
-
 void applyColours(const DialogControlRecord& record, wxWindow& window)
 {
     const Colour foreground = record.layout.colours[foregroundColour];
@@ -135,7 +125,7 @@ void applyColours(const DialogControlRecord& record, wxWindow& window)
     if (record.type == ControlType::taskList) return;
     if (!hasOwnText && foreground != unsetColour) window.SetForegroundColour(opaque(foreground));
     if (record.type == ControlType::border && foreground != unsetColour)
-        colourBorder(window, opaque(foreground));
+        addStyle(window.GetHandle(), "* { border-color: " + htmlColour(foreground) + "; }");
     // Of a line, only the background shows.
     const Colour shown = record.type == ControlType::line ? foreground : background;
     if (shown != unsetColour) window.SetBackgroundColour(opaque(shown));
@@ -191,7 +181,7 @@ void createControlWindow(MainFrame& frame, PageControl& control)
     control.window = createWindow(frame, *control.record, control);
     if (!control.window) return;
     control.window->Hide();
-    if (frame.installer().isThemeApplied()) applyColours(*control.record, *control.window);
+    if (frame.installer().hasColours()) applyColours(*control.record, *control.window);
 }
 
 void placePageControl(const MainFrame& frame, const DialogControlRecord& record, PageControl& control)

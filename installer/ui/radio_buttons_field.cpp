@@ -64,14 +64,18 @@ wxSettableControl* RadioButtonsField::createOption(int id, const wxString& text,
     wxPanel* panel = owner_.panel();
     if (!isSpecial_ && !isThemed()) {
         auto* button = new wxNativeRadioButton(panel, id, text);
+        if (hasOwn(foregroundColour)) button->SetForegroundColour(opaque(colour(foregroundColour)));
+        colourToggle(*button);
         shortenLabel(*button);
         return button;
     }
     if (!isSpecial_) {
         const Colour label = colour(foregroundColour);
-        return new wxCustomRadioButton(panel, id, text, wxDefaultPosition, wxDefaultSize, 0,
-                                       label == unsetColour ? wxColour() : opaque(label),
-                                       owner_.installer().getThemeColour(ThemeEntry::inactiveText));
+        auto* button = new wxCustomRadioButton(panel, id, text, wxDefaultPosition, wxDefaultSize, 0,
+                                               label == unsetColour ? wxColour() : opaque(label),
+                                               owner_.installer().getThemeColour(ThemeEntry::inactiveText));
+        colourToggle(*button);
+        return button;
     }
     const wxFont font = makeFont(15, weightNormal);
     wxSize size(record_.layout.width, record_.layout.height);

@@ -1,6 +1,7 @@
 #include "installer/ui/scrolled_text.h"
 
 #include "installer/ui/ui_scale.h"
+#include "installer/ui/widget_style.h"
 
 #include <gtk/gtk.h>
 
@@ -10,14 +11,10 @@ void showScrollbars(wxWindow& view)
     if (!GTK_IS_SCROLLED_WINDOW(window)) return;
     auto* const scrolled = GTK_SCROLLED_WINDOW(window);
     gtk_scrolled_window_set_overlay_scrolling(scrolled, FALSE);
-    GtkCssProvider* const style = gtk_css_provider_new(); // the desktop's grey doesn't go with every theme
-    gtk_css_provider_load_from_data(style, "scrollbar, trough { background: transparent; border: none; }", -1,
-                                    nullptr);
     for (GtkWidget* bar :
          {gtk_scrolled_window_get_vscrollbar(scrolled), gtk_scrolled_window_get_hscrollbar(scrolled)})
-        gtk_style_context_add_provider(gtk_widget_get_style_context(bar), GTK_STYLE_PROVIDER(style),
-                                       GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
-    g_object_unref(style);
+        addStyle(bar,
+                 "scrollbar, trough { background: transparent; border: none; }"); // grey doesn't suit all
 }
 
 // wxTextCtrl::SetMargins only knows single lines.

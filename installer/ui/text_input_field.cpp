@@ -89,12 +89,24 @@ void TextInputField::onText(wxCommandEvent&)
 {
     if (!shown_) return;
     updating_ = edited_ = true;
+    dropLineEnds();
     const std::string old = value(), text = toUtf8(edit_->GetValue());
     write(isPath() ? tidied(text) : text); // a blank may be followed by the next word
     unsigned parts = 0;
     if (old.empty() != text.empty() || accepts(old) != accepts(text)) parts = updateFields;
     owner_.variableChanged(record_.variable.c_str(), nullptr, parts);
     updating_ = false;
+}
+
+// They come with what is pasted.
+void TextInputField::dropLineEnds()
+{
+    wxString text = edit_->GetValue();
+    if (text.find_first_of("\r\n") == wxString::npos) return;
+    text.Replace("\r", "");
+    text.Replace("\n", "");
+    edit_->ChangeValue(text);
+    edit_->SetInsertionPointEnd();
 }
 
 void TextInputField::storeValue()
@@ -122,13 +134,15 @@ void TextInputField::onFocus(wxFocusEvent& event)
     event.Skip();
     focused_ = event.GetEventType() == wxEVT_SET_FOCUS;
     if (edit_) showColours();
-    if (!focused_) CallAfter(&TextInputField::dropSelection);
+    if (!focused_) CallAfter(&TextInputField::finish);
 }
 
-// It would look as if the focus were still here. Other programs may want it, though.
-void TextInputField::dropSelection()
+// A selection would look as if the focus were still here. Other programs may want it, though.
+void TextInputField::finish()
 {
-    if (edit_ && !focused_ && owner_.IsActive()) edit_->SelectNone();
+    if (!edit_ || focused_ || !owner_.IsActive()) return;
+    edit_->SelectNone();
+    if (isPath() && toUtf8(edit_->GetValue()) != value()) edit_->ChangeValue(toWx(value())); // the whole one
 }
 
 void TextInputField::onHover(wxMouseEvent& event)

@@ -36,7 +36,8 @@ class TextInputField : public DialogField
   private:
     void onText(wxCommandEvent& event);
     void onFocus(wxFocusEvent& event);
-    void dropSelection();
+    void dropLineEnds();
+    void finish();
     void onHover(wxMouseEvent& event);
     std::string tidied(std::string text) const;
     bool accepts(const std::string& text) const;

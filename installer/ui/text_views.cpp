@@ -135,11 +135,15 @@ wxWindow* createLongTextView(MainFrame& frame, const DialogControlRecord& record
     const int usualSize = wxSystemSettings::GetFont(wxSYS_DEFAULT_GUI_FONT).GetPointSize();
     content.style = parseStyleAttributes(record.details.c_str(), usualSize);
     content.isThemed = frame.installer().isThemeApplied();
-    if (!content.isThemed) {
-        content.colour = wxSystemSettings::GetColour(wxSYS_COLOUR_WINDOWTEXT).GetRGBA();
-        content.background = wxSystemSettings::GetColour(wxSYS_COLOUR_WINDOW);
+    const auto& colours = record.layout.colours;
+    if (!content.isThemed) { // on the desktop's paper, unless it has its own
+        const bool hasPaper = frame.installer().hasColours() && colours[backgroundColour] != unsetColour;
+        const bool hasInk = hasPaper && colours[foregroundColour] != unsetColour;
+        content.colour = hasInk ? colours[foregroundColour]
+                                : wxSystemSettings::GetColour(wxSYS_COLOUR_WINDOWTEXT).GetRGBA();
+        content.background =
+            hasPaper ? opaque(colours[backgroundColour]) : wxSystemSettings::GetColour(wxSYS_COLOUR_WINDOW);
     } else {
-        const auto& colours = record.layout.colours;
         const Colour usual = frame.installer().getThemeColour(ThemeEntry::activeText);
         for (const Colour colour : {usual, colours[foregroundColour]})
             if (colour != unsetColour) content.colour = colour;
@@ -184,7 +188,6 @@ wxWindow* createTextView(MainFrame& frame, const DialogControlRecord& record, in
     label->SetLabelText(toWx(text));
     frame.bindDragHandlers(label);
     const Colour colour = record.layout.colours[foregroundColour];
-    if (frame.installer().isThemeApplied() && colour != unsetColour)
-        label->SetForegroundColour(opaque(colour));
+    if (frame.installer().hasColours() && colour != unsetColour) label->SetForegroundColour(opaque(colour));
     return panel;
 }

@@ -3,6 +3,7 @@
 #include "installer/ui/custom_buttons.h"
 #include "installer/ui/label_text.h"
 #include "installer/ui/main_frame.h"
+#include "installer/ui/theme.h"
 #include "installer/ui/wx_text.h"
 #include "utility/edit_text.h"
 #include "utility/split_text.h"
@@ -50,6 +51,9 @@ wxWindow* TextWithLinksField::createLink(int id, const wxString& text, wxPoint p
                               .activeForeground = theme(ThemeEntry::activeButtonsText)};
     if (colours.foreground == unsetColour)
         colours.foreground = wxSystemSettings::GetColour(wxSYS_COLOUR_HOTLIGHT).GetRGBA();
+    // The page may have other colours than the theme's buttons.
+    if (hasOwn(foregroundColour) && !isLegible(opaque(colours.foreground), backgroundOf(*owner_.panel())))
+        colours.foreground = colour(foregroundColour);
     return new wxSpecialLinkButton(owner_.panel(), id, text, position, size, colours, wxTAB_TRAVERSAL, 0,
                                    font);
 }

@@ -53,6 +53,7 @@ int WxGUI::showDialog(DialogPosition position)
     const DialogRecord* dialog = frame_ ? installer_->getDialog({position.dialog, -1}) : nullptr;
     if (!dialog) return -1;
     frame_->setPageSize({px(dialog->width), px(dialog->height)}, !dialog->is(specialNoCaption));
+    frame_->setPageColour(dialog->background);
     frame_->forgetFocus();
     if (installer_->getSubDialogCount(position.dialog) == 0)
         discardControls(frame_->retained); // nobody takes them
@@ -64,6 +65,7 @@ int WxGUI::showSubDialog(DialogPosition position)
 {
     const DialogRecord* dialog = frame_ ? installer_->getDialog(position) : nullptr;
     if (!dialog) return -1;
+    frame_->setPageColour(dialog->background);
     // Both parts are on the page at once, and a click is told by its id.
     const int nextField = std::max(frame_->page.dialog.nextFieldId, firstField);
     buildPart(*dialog, frame_->page.subDialog, {firstSubDialogButton, firstSubDialogControl, nextField});
@@ -91,7 +93,6 @@ void WxGUI::buildButtons(const DialogRecord& dialog, PageContent& part, int next
         part.buttons.push_back(frame_->createDialogButton(shown, nextId));
         if (!holds(record.condition)) part.buttons.back().window->Hide();
     }
-    frame_->buildAccelerators();
 }
 
 // Controls that the last sub-dialog left to this one keep their windows, with the new one's places and
@@ -232,6 +233,7 @@ TUtils::ErrorCode WxGUI::setExitConfirmationDialog()
     if (asidePage_) return {};
     hide(frame_->page);
     asidePage_ = std::exchange(frame_->page, {});
+    frame_->setPageColour(dialog->background);
     frame_->forgetFocus();
     PageContent& part = frame_->page.dialog;
     buildButtons(*dialog, part, firstExitButton);
@@ -251,13 +253,13 @@ TUtils::ErrorCode WxGUI::returnFromExitConfirmation()
     discardControls(page.dialog.controls);
     page = std::move(*asidePage_);
     asidePage_.reset();
+    frame_->setPageColour(installer_->getDialogColours(currentPage()).first);
     frame_->forgetFocus();
     for (PageContent* part : page.parts()) {
         relayoutFields(*part);
         for (PageControl& control : part->controls)
             frame_->showControl(control, holds(control.condition));
     }
-    frame_->buildAccelerators();
     updateButtonConditions();
     installer_->setInstallerState(validateFields());
     updateButtonStates({});
