@@ -2,6 +2,7 @@
 
 #include "platform/caller.h"
 #include "platform/environment.h"
+#include "platform/path.h"
 #include "tests/scratch_folder.h"
 
 #include <gtest/gtest.h>
@@ -95,6 +96,10 @@ TEST(OtherWriters, AreAllButRootAndWhoMayBecomeRoot)
     const auto found = find_other_writer(program);
     ASSERT_TRUE(found);
     EXPECT_EQ(found->place, folder + "/a");
+    for (const auto& [place, is_taken] : {std::pair(folder, true), std::pair(folder + "/a", false)}) {
+        override_environment("TMPDIR", place);
+        EXPECT_EQ(temporary_directory(), is_taken ? place : "/tmp");
+    }
     ASSERT_EQ(chown((folder + "/a").c_str(), 0, 0) | chmod(folder.c_str(), 0755), 0);
 
     for (const auto& [rights, mask, expected] :

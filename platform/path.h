@@ -44,6 +44,6 @@ class other_directory
 std::string program_path(int process = 0);
 std::string home_directory();
 std::string own_home_directory(); // root's, also while it serves its caller (see caller.h)
-std::string temporary_directory();
+std::string temporary_directory(); // for root one where nobody else can exchange its files
 
 } // namespace platform

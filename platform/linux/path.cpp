@@ -2,6 +2,7 @@
 
 #include "platform/caller.h"
 #include "platform/environment.h"
+#include "platform/other_writers.h"
 
 #include <fcntl.h>
 #include <limits.h>
@@ -160,7 +161,11 @@ std::string own_home_directory()
 
 std::string temporary_directory()
 {
-    return get_environment("TMPDIR").value_or("/tmp");
+    constexpr const char* usual = "/tmp";
+    const auto folder = get_environment("TMPDIR");
+    // Root runs programs there, and brings files back from there.
+    const bool is_shared = folder && geteuid() == 0 && find_other_writer(*folder);
+    return folder && !is_shared ? *folder : usual;
 }
 
 } // namespace platform
