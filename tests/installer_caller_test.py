@@ -116,6 +116,19 @@ class Caller(ProductTest):
                 self.assertEqual(f"({link} is a link that ann has made)" in done.stderr, not is_open, done.stderr)
                 self.assertEqual((link.read_text(), settings.read_text()), (expected, "[S]\nA=1\n"))
 
+    def test_roots_links_in_a_namespace_of_a_users_own(self):
+        self.as_root = ["setpriv", f"--reuid={ann}", f"--regid={ann}", "--clear-groups", "unshare", "--map-root-user"]
+        if subprocess.run([*self.as_root, "true"], capture_output=True).returncode != 0:
+            self.skipTest("no namespaces for users here")
+        packed, link = self.pack("", {}), self.target / "link"
+        packed.chmod(0o755)
+        link.symlink_to(self.home)
+        self.place = link / "p"
+        own = {"TMPDIR": str(self.home), "ZANTOR_REGISTRY": str(self.home / "registry")}
+        done = self.install(packed, **own)
+        self.assertEqual(done.stdout, success, done.stderr)
+        self.assertEqual(self.uninstall(**own), removed)
+
     def test_where_others_can_change_what_root_runs(self):
         conf, projects = self.target / "host.conf", self.target / "projects"
         conf.write_text("# plugins\nsecure=yes\n")

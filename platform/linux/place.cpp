@@ -22,6 +22,13 @@ bool is_root()
     return geteuid() == 0;
 }
 
+// In a namespace of a user's own the system's root is whoever owns "/", and so are all strangers.
+bool is_system(uid_t id)
+{
+    struct stat top;
+    return id == 0 || (stat("/", &top) == 0 && id == top.st_uid);
+}
+
 // Such links are followed by the system, since some have no path behind them.
 bool is_in_proc(const file& link)
 {
@@ -126,8 +133,9 @@ bool place::is_shared() const
 bool place::is_planted() const
 {
     struct stat status;
+    const uid_t maker = status_.st_uid;
     return fstat(folder(), &status) == 0 && (status.st_mode & S_ISVTX) && (status.st_mode & S_IWOTH) &&
-           status_.st_uid != geteuid() && status_.st_uid != status.st_uid;
+           maker != geteuid() && (maker != status.st_uid || (is_root() && is_system(maker)));
 }
 
 // Where there is nothing yet, its folder's owner decides.
@@ -160,7 +168,7 @@ int place::follow()
         int error = behind.lead(target_of(entry_));
         const uid_t maker = status_.st_uid;
         const bool is_in_way = is_planted();
-        if (!is_in_way && (!is_root() || maker == 0)) {
+        if (!is_in_way && (!is_root() || is_system(maker))) {
             if (error) return error;
             *this = std::move(behind);
             continue;
