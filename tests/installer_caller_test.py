@@ -155,6 +155,17 @@ class Caller(ProductTest):
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(conf.read_text(), lines)
         self.assertEqual(self.install(packed, SUDO_UID=str(ann)).stdout, success)
+        self.assertEqual(self.uninstall(), removed)
+
+        # The uninstaller is root's own, but root would also run these.
+        self.place = self.target / "p"
+        for changes in (f"""<PostInstall><RunProgram Arguments='"{projects}/a"'>/bin/sh</RunProgram></PostInstall>""",
+                        f"<Environment><Insert VarName='PATH'>{projects}</Insert></Environment>",
+                        f"""<Shortcuts><Add Type='File' Details='ElevateUser' Dest='{self.target}'
+                              Target='{projects}/a'>a</Add></Shortcuts>"""):
+            with self.subTest(changes):
+                packed = self.pack(f"<FN Dest='{projects}'>a</FN>", {"a": "exit"}, changes=changes)
+                self.assertIn(f"ann can change {projects}", self.install(packed).stderr)
 
 
 if __name__ == "__main__":

@@ -3,22 +3,66 @@
 #include "installer/description/description_element.h"
 #include "installer/product/initial_values.h"
 #include "installer/product/installer_ui.h"
+#include "installer/system/path_list.h"
+#include "installer/system/program_words.h"
 #include "platform/other_writers.h"
 #include "utility/path.h"
 
 namespace {
 
-// The uninstaller, for years, and what the description starts.
+constexpr std::string_view searchedForPrograms[] = {"PATH", "LD_LIBRARY_PATH", "LD_PRELOAD"};
+
+bool bringsFile(Product& product, const std::string& path)
+{
+    return std::ranges::any_of(product.files.files, [&](const FileRecord& file) {
+        std::string folder;
+        return path.ends_with(file.fileName.view()) &&
+               product.description.variables.expand(file.dest.c_str(), folder) &&
+               TUtils::plainPath(folder + "/" + file.fileName.c_str()) == TUtils::plainPath(path);
+    });
+}
+
+// The uninstaller, for years, what the description starts, and what root's sessions find.
 std::vector<std::string> programsOfRoot(Product& product)
 {
     Description& about = product.description;
     std::vector<std::string> programs(1);
     about.getUninstallCmd(programs[0]);
     const auto add = [&](const char* text) { about.variables.expand(text, programs.emplace_back()); };
-    for (const DescriptionElement& element : about.all("RunProgram"))
-        if (about.holds(element)) add(element.text());
-    for (const DescriptionElement& element : about.all("RunProgramEx"))
-        if (about.holds(element)) add(element.child("FileName").text());
+    // Shells and the like run, or obey, what they are told to read.
+    const auto addArguments = [&](const char* line) {
+        for (const std::string& word : splitArguments(expandArguments(about.variables, line)))
+            if (bringsFile(product, word)) programs.push_back(word);
+    };
+    for (const DescriptionElement& element : about.all("RunProgram")) {
+        if (!about.holds(element)) continue;
+        add(element.text());
+        addArguments(element.get("Arguments"));
+    }
+    for (const DescriptionElement& element : about.all("RunProgramEx")) {
+        if (!about.holds(element)) continue;
+        add(element.child("FileName").text());
+        for (const DescriptionElement& child : element.children())
+            if (child.is("Argument")) addArguments(child.text());
+    }
+    const auto forEachChange = [&](ElementName lists, auto look) {
+        for (const DescriptionElement& list : about.all(lists))
+            for (const DescriptionElement& child : list.children())
+                if (about.holds(list) && about.holds(child)) look(child);
+    };
+    forEachChange("Environment", [&](const DescriptionElement& child) {
+        const char* name = child.get("VarName");
+        if (!product.settings.machineWide || !name || child.is("Remove") ||
+            !std::ranges::count(searchedForPrograms, name))
+            return;
+        std::string folders;
+        about.variables.expand(child.text(), folders);
+        std::ranges::move(splitPathList(folders), std::back_inserter(programs));
+    });
+    forEachChange("Shortcuts", [&](const DescriptionElement& child) {
+        const TUtils::CharStringArray details = child.list("Details");
+        if (std::ranges::count(details, "ElevateUser", &TUtils::CharString::view)) add(child.get("Target"));
+    });
     std::erase_if(programs, [](const std::string& path) { return !TUtils::isAbsolutePath(path.c_str()); });
     return programs;
 }
