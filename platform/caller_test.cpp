@@ -100,6 +100,15 @@ TEST_F(Caller, GetsWhatIsMadeInItsFolders)
     EXPECT_EQ(replace_file(home_ + "/before/a/program", "newer"), 0);
     EXPECT_EQ(owner_of(home_ + "/before/a/program"), 0u) << "files keep their owner";
 
+    const std::string settings = home_ + "/settings";
+    EXPECT_EQ(rename_file(home_ + "/before/a/b/settings", settings), 0);
+    std::filesystem::permissions(settings, std::filesystem::perms(0664));
+    file old;
+    EXPECT_EQ(old.open(settings, open_mode::read), 0);
+    EXPECT_EQ(remove_file(settings), 0);
+    EXPECT_EQ(replace_file(settings, "changed", &old), 0);
+    EXPECT_EQ(examine_access(settings)->mode, 0664u) << "root would obey it as its own";
+
     give_to_caller(home_ + "/apps/a/secret");
     EXPECT_EQ(owner_of(home_ + "/apps/a/secret"), id);
     std::filesystem::create_hard_link(folder_ / "opt/a/secret", home_ + "/apps/planted");

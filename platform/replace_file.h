@@ -43,7 +43,8 @@ class file_replacement
     // Gives it the old file's owner and rights, or those of a new one. commit() does so, too; what is set on
     // file() after this call stays.
     void settle_access();
-    // Where others could pass the new file off as root's, it belongs to whom its contents come from.
+    // Where others could pass the new file off as root's, it belongs to whom its contents come from, and who
+    // could write those can write it.
     void keep_owner(const platform::file& source);
     void give_to_caller(); // for a secret file that is theirs all the same, see caller.h
     int write(const void* buffer, std::int64_t count);

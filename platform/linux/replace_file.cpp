@@ -172,9 +172,12 @@ int file_replacement::write(const void* buffer, std::int64_t count)
 
 void file_replacement::keep_owner(const platform::file& source)
 {
-    const auto access = examine_access(source);
-    if (!access || access->owner == 0 || geteuid() != 0 || !target_ || !target_->is_shared()) return;
-    if (fchown(lock_.descriptor(), access->owner, access->group) != 0) errno = 0; // not every disk has owners
+    const auto access = examine_access(source), own = examine_access(lock_);
+    if (!access || !own || geteuid() != 0 || !target_ || !target_->is_shared()) return;
+    if (access->owner == 0)
+        set_mode(lock_, own->mode | (access->mode & (S_IWGRP | S_IWOTH)));
+    else if (fchown(lock_.descriptor(), access->owner, access->group) != 0)
+        errno = 0; // not every disk has owners
 }
 
 void file_replacement::give_to_caller()
