@@ -177,8 +177,10 @@ bool EarlierProducts::unpackBackup(InstallerUI* ui, const SavedProduct& saved)
         if (platform::examine(folder.path)) continue;
         done = platform::make_directories(folder.path) == 0 && done;
         platform::file made;
-        if (folder.access && made.open(folder.path, platform::open_mode::access) == 0)
-            platform::set_access(made, *folder.access);
+        const bool isOpen = made.open(folder.path, platform::open_mode::access) == 0;
+        const auto access = isOpen ? platform::examine_access(made) : std::nullopt;
+        // Somebody may have put another one of root's there. What all can look into isn't theirs alone.
+        if (folder.access && access && (access->mode & 05) == 05) platform::set_access(made, *folder.access);
     }
     BackupFile backup;
     const bool isRestored =

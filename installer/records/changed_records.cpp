@@ -16,10 +16,12 @@ bool ChangedRecords::copy(Records& records, const std::string& path)
 {
     if (records.contains(path)) return true;
     if (place_.backupPath.empty() && !place_.open()) return false;
-    const SavedProduct::Copy copy = {path, place_.newFile(), platform::examine_access(path)};
+    PFileStream file; // whatever comes back as root's has to be
+    if (file.OpenFile(path.c_str(), PFileStream::readAccess, PFileStream::own)) return false;
+    const SavedProduct::Copy copy = {path, place_.newFile(), platform::examine_access(file.file())};
     if (copy.copy.empty()) return false;
     place_.copies.push_back(copy);
-    if (copyWhole(path, copy.copy)) return false;
+    if (copyWhole(file, copy.copy)) return false;
     records[path].copy = copy;
     return true;
 }
