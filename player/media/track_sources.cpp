@@ -116,27 +116,38 @@ void track_info::take_source(const track_info& other)
     held.frame_states.assign(other.held.frame_states.size(), frame_state_type::unknown);
 }
 
+// Whole shows move together with their compositions: as much of the old path as there is below the folder.
+static std::string find_below(const std::string& folder, const std::string& old,
+                              bool (&exists)(const std::string&))
+{
+    std::string found, below;
+    for (std::string rest = old; !path_filename(rest).empty();
+         rest = strip_trailing_separator(path_directory(rest))) {
+        below = below.empty() ? path_filename(rest) : join_path(path_filename(rest), below);
+        const std::string path = join_path(folder, below);
+        if (exists(path)) found = path;
+    }
+    return found;
+}
+
 void track_info::relocate_source(const std::string& folder, bool force)
 {
     const std::string old_path = path;
     if (source_type == ti_source_type::sequence) {
         if (!force && has_source_file(*this)) return;
-        const std::string old = strip_trailing_separator(path);
-        const std::string own_folder = join_path(folder, path_filename(old));
+        const std::string below = find_below(folder, strip_trailing_separator(path), is_directory);
         if (!names->empty() && is_regular_file(join_path(folder, names->front())))
             path = join_path(folder, {});
-        else if (is_directory(own_folder))
-            path = join_path(own_folder, {});
+        else if (!below.empty())
+            path = join_path(below, {});
     } else if (is_image_like(source_type) || source_type == ti_source_type::wave ||
                (source_type == ti_source_type::none && !path.starts_with("shm:/"))) {
         if (!force && has_source_file(*this)) return;
-        const auto [parent, file] = split_path(path);
-        const std::string beside = join_path(folder, file);
-        const std::string below =
-            join_path(join_path(folder, path_filename(strip_trailing_separator(parent))), file);
+        const std::string beside = join_path(folder, path_filename(path));
+        const std::string below = find_below(folder, path, is_regular_file);
         if (is_regular_file(beside))
             path = beside;
-        else if (is_regular_file(below))
+        else if (!below.empty())
             path = below;
     }
     if (path != old_path) {

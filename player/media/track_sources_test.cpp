@@ -175,6 +175,7 @@ TEST(track_sources, files_are_found_in_another_folder)
     make_picture(scratch / "old/b.png");
     scratch.write("old/shots/notes.txt");
     make_picture(scratch / "kept/shots/a.png");
+    make_picture(scratch / "new/shots/sh010/v02/a.png");
     const std::string folder = scratch / "new/";
     const struct {
         ti_source_type type;
@@ -187,6 +188,8 @@ TEST(track_sources, files_are_found_in_another_folder)
         {ti_source_type::image, scratch / "old/b.png", true, folder + "b.png"},
         {ti_source_type::image, "/gone/c.png", true, "/gone/c.png"},
         {ti_source_type::sequence, "/gone/shots/", false, folder + "shots/"},
+        {ti_source_type::sequence, "/gone/shots/sh010/v02/", false, folder + "shots/sh010/v02/"},
+        {ti_source_type::image, "/gone/shots/sh010/v02/a.png", false, folder + "shots/sh010/v02/a.png"},
         {ti_source_type::sequence, scratch / "old/shots/", false, folder + "shots/"},
         {ti_source_type::sequence, scratch / "kept/shots/", false, scratch / "kept/shots/"},
         {ti_source_type::sequence, "/gone/else/", false, "/gone/else/"},
