@@ -180,8 +180,11 @@ bool state::take_files(int index)
 // another shot.
 void state::lengthen_notes(int old_end)
 {
+    const int old_timeline = limit_timeline_length(old_end); // so long are notes on the first few frames
     for (track_info& layer : tracks_) {
-        if (layer.timeline_out_point() != old_end || is_shot(layer, tm_f_, old_end)) continue;
+        const int out = layer.timeline_out_point();
+        if ((out != old_end && out != old_timeline) || out >= tm_l_ || is_shot(layer, tm_f_, old_end))
+            continue;
         if (layer.loop_count() > 1)
             layer.set_timeline_out_point(tm_l_); // somebody has it repeated
         else

@@ -228,6 +228,7 @@ TEST_F(sequences, a_render_that_grows_moves_no_frame)
     EXPECT_EQ(document.time(), 5);
     EXPECT_TRUE(is_at("r.1012.png", 6));
     EXPECT_TRUE(notes.has_brush_image_at(6));
+    EXPECT_EQ(notes.timeline_out_point(), 19);
     EXPECT_EQ(document.timeline_length(), 19);
     EXPECT_EQ(document.work_area_begin(), 5);
     EXPECT_FALSE(document.can_undo());
