@@ -175,7 +175,13 @@ shown_frame show(const cache_key& key, const origin& from, channel_view channels
 
 std::string fault_line(const img::frame_source& frame)
 {
-    return '"' + frame.source_path + "\": " + frame.fault + '\n';
+    const std::string& name = frame.source_path;
+    // Behind a movie's path stands which of its frames it is: \F,7
+    const std::size_t comma = name.find_last_not_of("0123456789");
+    if (comma != std::string::npos && comma > 2 && name[comma] == ',' && name[comma - 2] == '\\')
+        return '"' + name.substr(0, comma - 2) + "\": " + frame.fault + " (frame " + name.substr(comma + 1) +
+               ")\n";
+    return '"' + name + "\": " + frame.fault + '\n';
 }
 
 void report_fault(const img::frame_source& frame)
