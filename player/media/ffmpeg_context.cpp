@@ -211,7 +211,8 @@ class open_movie final : public ffmpeg_context
     void learn_groups(movie_walk& walk);
 
     std::shared_ptr<const movie_file> file_;
-    std::string format_; // as the library calls it
+    std::string format_;            // as the library calls it
+    std::int64_t packet_bytes_ = 0; // where all have the same length
     frame_times times_;
     frame_counts counts_;
     picture_turn turn_;
@@ -248,6 +249,7 @@ open_movie::open_movie(std::shared_ptr<const movie_file> file, std::unique_ptr<m
     const AVStream& stream = first->stream();
     times_.unit = stream.time_base;
     format_ = first->input().iformat->name;
+    packet_bytes_ = first->input().packet_size;
     codec_ = __builtin_bswap32(stream.codecpar->codec_tag);
     if (first->begin(times_)) {
         turn_ = find_turn(*first->picture(), stream);
@@ -403,7 +405,7 @@ bool open_movie::read_frame(std::int32_t number, img::image& out)
     if (!picture || !file_->holds_what_it_held() || !convert_movie_picture(*picture, turn_, out))
         return false;
     // Where nothing tells how many pictures there were, the last one speaks for those that are missing.
-    const bool is_cut = number == counts_.shown - 1 && ends_early(*file_, format_);
+    const bool is_cut = number == counts_.shown - 1 && ends_early(*file_, format_, packet_bytes_);
     out.fault = is_cut ? io::eof_error(file_->path()).message() : "";
     return true;
 }

@@ -145,9 +145,24 @@ bool program_packet_ends_early(const bytes_of& file)
     });
 }
 
+// At its end NUT has an index, whose length follows it.
+bool lacks_nut_index(const bytes_of& file)
+{
+    const auto length = static_cast<std::int64_t>(file.number(file.size - 12, 8));
+    return file.at(file.size - length, 2) != "NX";
+}
+
+// Uncompressed frames behind a line that describes them.
+bool plain_frame_ends_early(const bytes_of& file, std::int64_t frame_bytes)
+{
+    const std::size_t first = file.at(0, 4096).find("\nFRAME");
+    return first != std::string::npos && frame_bytes > 0 &&
+           (file.size - static_cast<std::int64_t>(first) - 1) % frame_bytes != 0;
+}
+
 } // namespace
 
-bool ends_early(const movie_file& movie, std::string_view format)
+bool ends_early(const movie_file& movie, std::string_view format, std::int64_t frame_bytes)
 {
     const bytes_of file(movie);
     const auto is = [&](std::string_view name) { return format.starts_with(name); };
@@ -160,6 +175,9 @@ bool ends_early(const movie_file& movie, std::string_view format)
     if (is("flv")) return tag_ends_early(file);
     if (is("ogg")) return ogg_page_ends_early(file);
     if (format == "mpeg") return program_packet_ends_early(file);
+    if (is("apng")) return file.at(file.size - 8, 4) != "IEND";
+    if (is("nut")) return lacks_nut_index(file);
+    if (is("yuv4mpeg")) return plain_frame_ends_early(file, frame_bytes);
     if (is("gif")) return file.at(file.size - 1, 1) != ";";
     if (is("dv")) return file.size % 120000 && file.size % 144000; // frames of a tape
     return is("swf") && file.at(0, 1) == "F" && !file.reaches(file.number(4, 4, true));

@@ -226,6 +226,7 @@ reading needed_reading(const AVFormatContext& input, const AVStream& stream, con
     // Some programs write into the header when the last picture begins, and not when it ends.
     if (is_format(input, "matroska") && !av_dict_get(stream.metadata, "DURATION", nullptr, 0))
         return reading::ending;
+    if (is_format(input, "nut")) return reading::ending;
     // Without it the library takes the time at which the last packet is decoded.
     if (is_format(input, "flv"))
         return flv_value(header_of(*input.pb), "duration") > 0 ? reading::none : reading::all;

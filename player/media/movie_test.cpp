@@ -186,7 +186,8 @@ TEST(movies, what_a_copy_lacks_is_missing)
     }
 
     // These don't tell how long they were.
-    for (const char* name : {"cut.ts", "cut.mpg", "cut.ogv", "cut.wmv", "cut.gif"}) {
+    for (const char* name :
+         {"cut.ts", "cut.mpg", "cut.ogv", "cut.wmv", "cut.gif", "cut.apng", "cut.nut", "cut.y4m"}) {
         ffmpeg_output("-i " + source, scratch / name);
         const std::string bytes = scratch.read(name);
         for (const std::size_t size : {bytes.size(), bytes.size() / 3 + 1}) {
