@@ -9,6 +9,7 @@
 #include "player/base/text.h"
 #include "player/base/usage.h"
 #include "player/media/awaited_frame.h"
+#include "player/media/folder_watch.h"
 #include "player/media/source_opening.h"
 
 #include <algorithm>
@@ -163,8 +164,12 @@ bool state::take_files(int index)
     int old_out = layer.timeline_out_point();
     bool is_growth = true;
     if (!layer.take_newer_movie()) {
+        const bool has_looked = layer.held.files && layer.held.files->arrived;
         std::optional<newer_files> files = layer.take_files();
-        if (!files) return false;
+        if (!files) {
+            if (has_looked) preload_opened_layer(layer); // what was rendered anew may be broken
+            return false;
+        }
         if (!files->names.empty()) // a sequence without any stays as it is
             take_sequence_files(layer, std::move(files->names));
         is_growth = !files->old_out;
