@@ -116,7 +116,7 @@ std::string trusted_people::other_member(gid_t id) const
         if (user->pw_gid == id && !has(user->pw_uid)) others.emplace_back(user->pw_name);
     endpwent();
     const bool is_callers_own = caller_ && caller_->group == id && caller_->name == name;
-    if (others.empty() && (is_local(id) || is_callers_own)) return {};
+    if (others.empty() && (id == 0 || is_local(id) || is_callers_own)) return {}; // images may lack the list
     return others.size() == 1 ? others[0] : "The group " + name;
 }
 
