@@ -10,7 +10,7 @@ namespace {
 
 // How the description wants its buttons drawn.
 struct ButtonLook {
-    ButtonLook(Installer& installer, const DialogButtonRecord& record)
+    ButtonLook(InstallExchangeInfo& installer, const DialogButtonRecord& record)
         : hasTheme(installer.isThemeApplied()), isLink((record.flags & buttonLinkStyle) != 0)
     {
         const UIConfiguration& configuration = *installer.getUIConfiguration();
@@ -37,8 +37,9 @@ int lengthOf(int length, int start, int pageLength, int labelLength)
     return length == 0 ? labelLength : px(length);
 }
 
-wxWindow* createWindow(Installer& installer, wxWindow* panel, int id, const DialogButtonRecord& record,
-                       const ButtonLook& look, wxPoint position, wxSize size, const wxFont& font)
+wxWindow* createWindow(InstallExchangeInfo& installer, wxWindow* panel, int id,
+                       const DialogButtonRecord& record, const ButtonLook& look, wxPoint position,
+                       wxSize size, const wxFont& font)
 {
     const wxString label = toWx(record.label.view());
     const auto& layout = record.layout;

@@ -2,6 +2,7 @@
 
 #include "installer/description/dialog_elements.h"
 #include "installer/ui/discard.h"
+#include "installer/variables/variable_manager.h"
 
 #include <memory>
 #include <string>

@@ -22,6 +22,8 @@ class GenericUI : public InstallerUI
     // Both before the main loop runs; they stay the caller's.
     void setInstaller(Installer* installer) { installer_ = installer; }
     void setDialogManager(DialogManager* manager) { dialogManager_ = manager; }
+    // For what runs or writes a log. Windows read through InstallExchangeInfo.
+    Installer& engine() const { return *installer_; }
 
     // Who answers the questions: "uninstall", "autoUninstall", "autoInstall" or an answers file's path, and
     // the user for an empty text. Not 0 is a failure.

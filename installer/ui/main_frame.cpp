@@ -23,7 +23,7 @@ namespace {
 
 constexpr int pollInterval = 1000; // milliseconds
 
-wxString titleOf(Installer& installer)
+wxString titleOf(InstallExchangeInfo& installer)
 {
     std::string title;
     installer.getProductTitle(title);
@@ -33,7 +33,7 @@ wxString titleOf(Installer& installer)
 } // namespace
 
 // The sizes that the toolkit is given at first don't count: it takes the first one that changes them.
-MainFrame::MainFrame(WxGUI& ui, Installer& installer, wxSize pageSize, bool hasCaption)
+MainFrame::MainFrame(WxGUI& ui, InstallExchangeInfo& installer, wxSize pageSize, bool hasCaption)
     : wxFrame(nullptr, wxID_ANY, titleOf(installer), wxDefaultPosition, wxDefaultSize,
               hasCaption ? wxCAPTION | wxSYSTEM_MENU | wxMINIMIZE_BOX | wxCLOSE_BOX | wxCLIP_CHILDREN
                          : wxBORDER_NONE),

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "installer/engine/installer.h"
+#include "installer/engine/exchange_info.h"
 #include "installer/ui/dialog_field.h"
 #include "installer/ui/page_control.h"
 #include "installer/ui/stray_input.h"
@@ -47,11 +47,11 @@ struct ShownPage {
 class MainFrame : public wxFrame
 {
   public:
-    MainFrame(WxGUI& ui, Installer& installer, wxSize pageSize, bool hasCaption);
+    MainFrame(WxGUI& ui, InstallExchangeInfo& installer, wxSize pageSize, bool hasCaption);
     ~MainFrame() override;
 
     WxGUI& ui() const { return ui_; }
-    Installer& installer() const { return installer_; }
+    InstallExchangeInfo& installer() const { return installer_; }
     VariableManager& variables() const { return *installer_.getVariableManager(); }
     wxPanel* panel() const { return panel_; } // the parent of all controls
     void setPageSize(wxSize size, bool hasCaption);
@@ -119,7 +119,7 @@ class MainFrame : public wxFrame
     void poll();
 
     WxGUI& ui_;
-    Installer& installer_;
+    InstallExchangeInfo& installer_;
     wxPanel* panel_ = nullptr;
     wxSize pageSize_;
     bool hasCaption_ = false;

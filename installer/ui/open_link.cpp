@@ -17,9 +17,9 @@ void openLink(MainFrame& frame, const std::string& address)
     // The window stays alive meanwhile, and the page with the link may go.
     frame.CallAfter([&frame, address] {
         const auto error =
-            frame.installer().runProgram({.file = address.c_str(), .flags = runOpenDocument}, &frame.ui());
+            frame.ui().engine().runProgram({.file = address.c_str(), .flags = runOpenDocument}, &frame.ui());
         if (!error) return;
-        PConsole::print(frame.installer().log(), "WARNING: A link can't be opened: %s",
+        PConsole::print(frame.ui().engine().log(), "WARNING: A link can't be opened: %s",
                         error.toString().c_str());
         frame.ui().showMessage(("This link can't be opened from here:\n" + address).c_str(), nullptr,
                                MessageKind::warning, 0);

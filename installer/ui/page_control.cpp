@@ -12,6 +12,7 @@
 #include "installer/ui/theme.h"
 #include "installer/ui/ui_scale.h"
 #include "installer/ui/widget_style.h"
+#include "installer/ui/wx_gui.h"
 #include "installer/ui/wx_text.h"
 #include "utility/integer_text.h"
 
@@ -24,7 +25,7 @@ namespace {
 
 wxImage lackPicture(MainFrame& frame, const char* alias)
 {
-    PConsole::print(frame.installer().log(), "WARNING: A page lacks its picture, a PNG or JPEG file: %s",
+    PConsole::print(frame.ui().engine().log(), "WARNING: A page lacks its picture, a PNG or JPEG file: %s",
                     alias);
     return {};
 }

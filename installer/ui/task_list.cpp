@@ -36,7 +36,7 @@ wxSize iconSize(const char* details)
 
 void buildTaskRows(MainFrame& frame, wxListCtrl& list, int width)
 {
-    Installer& installer = frame.installer();
+    InstallExchangeInfo& installer = frame.installer();
     const auto holds = [&](const ConditionText& condition) {
         return frame.variables().evaluateCondition(condition.c_str()) != 0;
     };
@@ -58,7 +58,7 @@ void buildTaskRows(MainFrame& frame, wxListCtrl& list, int width)
 
 } // namespace
 
-wxColour taskColour(Installer& installer, int state)
+wxColour taskColour(InstallExchangeInfo& installer, int state)
 {
     const bool isDisabled = state == static_cast<int>(TaskState::disabled);
     if (!installer.isThemeApplied())

@@ -6,4 +6,4 @@
 // state. Nothing can be chosen in it.
 wxWindow* createTaskList(MainFrame& frame, const DialogControlRecord& record, const PageControl& control);
 
-wxColour taskColour(Installer& installer, int state); // of the text of a row in this TaskState
+wxColour taskColour(InstallExchangeInfo& installer, int state); // of the text of a row in this TaskState

@@ -11,6 +11,7 @@
 #include "installer/ui/text_style.h"
 #include "installer/ui/theme.h"
 #include "installer/ui/ui_scale.h"
+#include "installer/ui/wx_gui.h"
 #include "installer/ui/wx_text.h"
 #include "utility/ascii.h"
 #include "utility/split_text.h"
@@ -40,7 +41,7 @@ std::size_t textStart(const std::string& page)
     return body == std::string::npos || end == std::string::npos ? 0 : end + 1;
 }
 
-Colour linkColour(Installer& installer, const LongText& content)
+Colour linkColour(InstallExchangeInfo& installer, const LongText& content)
 {
     if (!content.isThemed) return wxSystemSettings::GetColour(wxSYS_COLOUR_HOTLIGHT).GetRGBA();
     const Colour links = installer.getThemeColour(ThemeEntry::linkButtons);
@@ -130,7 +131,7 @@ wxWindow* createLongTextView(MainFrame& frame, const DialogControlRecord& record
                              wxSize size)
 {
     LongText content;
-    content.text = loadPayloadText(frame.installer(), record.text.c_str());
+    content.text = loadPayloadText(frame.ui().engine(), record.text.c_str());
     if (content.text.empty()) return nullptr;
     const int usualSize = wxSystemSettings::GetFont(wxSYS_DEFAULT_GUI_FONT).GetPointSize();
     content.style = parseStyleAttributes(record.details.c_str(), usualSize);
