@@ -1,5 +1,3 @@
-#include "player/document/shell_services.h"
-#include "player/media/frame_cache.h"
 #include "player/media/wave_context.h"
 #include "player/views/composition_testing.h"
 #include "player/views/timeline_area.h"

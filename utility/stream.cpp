@@ -1,7 +1,5 @@
 #include "utility/stream.h"
 
-#include "utility/error_text.h"
-
 #include <algorithm>
 #include <cstring>
 #include <memory>

@@ -4,7 +4,6 @@
 
 #include "installer/system/program_words.h"
 #include "platform/path.h"
-#include "utility/edit_text.h"
 #include "utility/path.h"
 #include "utility/quoted_word.h"
 

@@ -8,7 +8,6 @@
 #include "installer/system/material_library_folder.h"
 #include "platform/replace_file.h"
 #include "utility/files.h"
-#include "utility/path.h"
 
 using TUtils::ErrorCode;
 

@@ -8,7 +8,6 @@
 #include "installer/system/registry_values.h"
 #include "installer/system/undo_record.h"
 #include "installer/system/uninstall_entries.h"
-#include "platform/path.h"
 
 #include <algorithm>
 #include <map>

@@ -3,7 +3,6 @@
 #include "installer/front/build_info.h"
 #include "installer/front/run_context.h"
 #include "installer/front/uninstaller_copies.h"
-#include "installer/front/usage.h"
 #include "installer/ui/console_ui.h"
 #include "installer/ui/wx_gui.h"
 #include "platform/console.h"

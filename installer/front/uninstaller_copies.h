@@ -1,7 +1,6 @@
 #pragma once
 
 #include "utility/char_string.h"
-#include "utility/error_code.h"
 
 // An uninstaller removes the program and the action log that it was started with. So it works from copies of
 // both in the temporary folder.

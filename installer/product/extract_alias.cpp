@@ -7,7 +7,6 @@
 #include "platform/replace_file.h"
 #include "utility/files.h"
 #include "utility/path.h"
-#include "utility/split_text.h"
 
 std::string extractAlias(Product& product, const char* alias, const char* folder, bool expandVariables,
                          bool stripExtension, std::uint32_t mode)

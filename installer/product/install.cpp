@@ -6,7 +6,6 @@
 #include "installer/records/own_records.h"
 #include "installer/system/errors.h"
 #include "installer/system/file_copy.h"
-#include "platform/path.h"
 #include "platform/replace_file.h"
 #include "platform/system.h"
 #include "utility/error_text.h"

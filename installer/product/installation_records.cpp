@@ -1,4 +1,3 @@
-#include "installer/payload/installer_files.h"
 #include "installer/product/action_log_variables.h"
 #include "installer/product/cleanup.h"
 #include "installer/product/installation_run.h"

@@ -11,7 +11,6 @@
 #include "installer/system/file_copy.h"
 #include "installer/system/program_words.h"
 #include "platform/file.h"
-#include "utility/edit_text.h"
 #include "utility/files.h"
 #include "utility/integer_text.h"
 #include "utility/path.h"

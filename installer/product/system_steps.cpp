@@ -11,7 +11,6 @@
 #include "installer/system/port_record.h"
 #include "platform/path.h"
 #include "platform/registry.h"
-#include "utility/edit_text.h"
 #include "utility/error_text.h"
 #include "utility/path.h"
 

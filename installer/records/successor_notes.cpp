@@ -2,7 +2,6 @@
 
 #include "installer/records/own_records.h"
 #include "platform/file.h"
-#include "utility/path.h"
 
 #include <algorithm>
 

@@ -1,7 +1,6 @@
 #include "player/base/exceptions.h"
 #include "player/export/lookup_export.h"
 #include "player/export/lookup_import.h"
-#include "player/export/lookup_names.h"
 #include "player/image/color_encoding.h"
 #include "tests/scratch_folder.h"
 

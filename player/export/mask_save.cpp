@@ -1,5 +1,4 @@
 #include "player/base/command_messages.h"
-#include "player/base/paths.h"
 #include "player/export/document_save.h"
 #include "player/export/pool_task.h"
 #include "player/image/conversions.h"

@@ -1,5 +1,4 @@
 #include "player/image/color.h"
-#include "player/image/color_encoding.h"
 #include "player/image/tables.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,5 @@
 #include "player/image/color_encoding.h"
 #include "player/image/lut3d_rows.h"
-#include "player/image/tables.h"
 #include "player/image/transfer.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,3 @@
-#include "player/image/conversions.h"
 #include "player/media/channel_display.h"
 #include "player/media/color_key_rows.h"
 

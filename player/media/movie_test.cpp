@@ -1,5 +1,4 @@
 #include "player/base/exceptions.h"
-#include "player/base/parallel.h"
 #include "player/media/ffmpeg_context.h"
 #include "player/media/ffmpeg_save.h"
 #include "player/media/source_opening.h"

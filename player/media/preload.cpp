@@ -1,6 +1,5 @@
 #include "player/media/preload.h"
 
-#include "platform/system.h"
 #include "platform/thread.h"
 #include "player/media/awaited_frame.h"
 #include "player/media/frame_cache.h"

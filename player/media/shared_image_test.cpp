@@ -1,5 +1,4 @@
 #include "player/base/archive.h"
-#include "player/media/layer_info_text.h"
 #include "player/media/shared_image.h"
 #include "player/media/source_opening.h"
 #include "player/media/track_info.h"

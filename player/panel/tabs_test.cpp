@@ -3,7 +3,6 @@
 #include "player/base/text.h"
 #include "player/document/shell_services.h"
 #include "player/fields/layer_fields.h"
-#include "player/fields/state_fields.h"
 #include "player/views/composition_testing.h"
 
 #include <gmock/gmock.h>

@@ -3,6 +3,7 @@
 #include "player/base/heap.h"
 #include "player/base/memory_load.h"
 #include "player/base/paths.h"
+#include "player/base/text.h"
 
 #include <new>
 

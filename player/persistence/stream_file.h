@@ -2,7 +2,6 @@
 
 #include "player/base/packer.h"
 #include "player/base/streams.h"
-#include "player/base/text.h"
 #include "player/document/archive_sink.h"
 #include "player/persistence/source.h"
 #include "player/persistence/xml_sink.h"

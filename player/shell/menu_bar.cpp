@@ -1,7 +1,6 @@
 #include "player/shell/menu_bar.h"
 
 #include "player/base/messages.h"
-#include "player/base/text.h"
 #include "player/commands/command_table.h"
 #include "player/commands/key_bindings.h"
 #include "player/document/popup_menu.h"

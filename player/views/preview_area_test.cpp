@@ -1,6 +1,5 @@
 #include "player/views/preview_area.h"
 
-#include "player/base/command_messages.h"
 #include "player/document/shell_services.h"
 #include "player/views/composition_testing.h"
 

@@ -1,6 +1,5 @@
 #include "player/views/render_frame.h"
 
-#include "player/base/parallel.h"
 #include "player/image/conversions.h"
 #include "player/image/image_pool.h"
 #include "player/image/kernels.h"

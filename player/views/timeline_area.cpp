@@ -3,7 +3,6 @@
 #include "player/base/format_message.h"
 #include "player/base/messages.h"
 #include "player/document/shell_services.h"
-#include "player/image/compositing.h"
 #include "player/image/skin.h"
 #include "player/image/text_drawing.h"
 #include "player/image/ticks.h"

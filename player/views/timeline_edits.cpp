@@ -4,7 +4,6 @@
 #include "player/base/messages.h"
 #include "player/base/printed.h"
 #include "player/document/shell_services.h"
-#include "player/image/compositing.h"
 #include "player/image/text_drawing.h"
 #include "player/image/ticks.h"
 #include "player/views/timeline_drags.h"

@@ -1,6 +1,5 @@
 #include "player/views/track_area.h"
 
-#include "player/document/shell_services.h"
 #include "player/media/wave_context.h"
 #include "player/views/composition_testing.h"
 

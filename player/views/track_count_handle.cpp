@@ -1,7 +1,6 @@
 #include "player/views/track_count_handle.h"
 
 #include "player/base/messages.h"
-#include "player/document/shell_services.h"
 #include "player/widgets/window_layout.h"
 
 namespace {

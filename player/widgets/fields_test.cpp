@@ -4,7 +4,6 @@
 #include "player/widgets/color_wheel.h"
 #include "player/widgets/edit_field.h"
 #include "player/widgets/text_field.h"
-#include "player/widgets/typed_values.h"
 
 #include <QGuiApplication>
 #include <gtest/gtest.h>

@@ -2,7 +2,6 @@
 
 #include "tools/pack_installer/description_reader.h"
 #include "tools/pack_installer/refusal.h"
-#include "utility/edit_text.h"
 #include "utility/path.h"
 
 namespace {

@@ -3,7 +3,6 @@
 #include "installer/payload/archive_format.h"
 #include "installer/payload/file_alias.h"
 #include "platform/directory.h"
-#include "platform/path.h"
 #include "tools/pack_installer/check_names.h"
 #include "tools/pack_installer/check_removal.h"
 #include "tools/pack_installer/description_reader.h"
