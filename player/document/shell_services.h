@@ -37,13 +37,13 @@ struct shell_services {
     // False when no colour was chosen, or when there is none to paste.
     bool (*choose_color)(lib::color& color) = [](lib::color&) { return false; };
     bool (*clipboard_color)(lib::color& color) = [](lib::color&) { return false; };
-    // Dialogs that there aren't yet are null, and what needs them is disabled. False: their user has given
-    // up.
-    bool (*edit_text)(std::u16string& text) = nullptr;
-    bool (*choose_font)(text_style& style) = nullptr;         // family, size, bold and italic
-    bool (*choose_lookup_table)(std::string& path) = nullptr; // to read
-    bool (*name_lookup_table)(std::string& path) = nullptr;   // to write
-    bool (*choose_ocio_settings)(const std::string& path, ocio_settings& settings) = nullptr;
+    // Dialogs. False: their user has given up.
+    bool (*edit_text)(std::u16string& text) = [](std::u16string&) { return false; };
+    bool (*choose_font)(text_style& style) = [](text_style&) { return false; }; // family, size, bold, italic
+    bool (*choose_lookup_table)(std::string& path) = [](std::string&) { return false; }; // to read
+    bool (*name_lookup_table)(std::string& path) = [](std::string&) { return false; };   // to write
+    bool (*choose_ocio_settings)(const std::string& path, ocio_settings& settings) =
+        [](const std::string&, ocio_settings&) { return false; };
     // Lets the window live while something is read that a disk may never bring. `wait` takes milliseconds and
     // returns whether it's there. False: the user has given up. Null without a window.
     bool (*await_disk)(const std::string& path, const std::function<bool(int ms)>& wait) = nullptr;

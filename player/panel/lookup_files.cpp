@@ -33,7 +33,7 @@ void import_lookup_table_file(jiv::state& document, const std::string& path)
     if (is_configuration(path)) {
         usage.ocio_files_used = true;
         jiv::ocio_settings chosen;
-        if (!jiv::shell.choose_ocio_settings || !jiv::shell.choose_ocio_settings(path, chosen)) return;
+        if (!jiv::shell.choose_ocio_settings(path, chosen)) return;
         name = name_with_settings(path, chosen);
     }
     try {

@@ -76,33 +76,26 @@ void pp_lookup_chooser::delete_current()
 void pp_lookup_chooser::show_lookup_menu()
 {
     if (!enabled_()) return;
-    const bool can_export = jiv::shell.name_lookup_table && export_lookup_table_hook;
     const std::string configuration = ocio_configuration();
-    const auto add = [](popup_menu& menu, const char* text_key, std::function<void()> action, bool enabled) {
+    const auto add = [](popup_menu& menu, const char* text_key, std::function<void()> action,
+                        bool enabled = true) {
         menu.push_back({.text = translate(text_key), .action = std::move(action), .enabled = enabled});
     };
 
     popup_menu menu;
     fill_menu(menu);
     menu.push_back({});
-    add(
-        menu, "pp_lookup_chooser.import",
-        [this] {
-            std::string path;
-            if (jiv::shell.choose_lookup_table(path) && !path.empty())
-                import_lookup_table_file(document_, path);
-        },
-        jiv::shell.choose_lookup_table != nullptr);
+    add(menu, "pp_lookup_chooser.import", [this] {
+        std::string path;
+        if (jiv::shell.choose_lookup_table(path) && !path.empty()) import_lookup_table_file(document_, path);
+    });
     add(
         menu, "pp_lookup_chooser.apply_ocio",
         [this, configuration] { import_lookup_table_file(document_, configuration); },
-        !configuration.empty() && jiv::shell.choose_ocio_settings);
+        !configuration.empty());
     menu.push_back({});
-    add(
-        menu, "pp_lookup_chooser.export", [this] { export_lookup_table_file(document_, false); }, can_export);
-    add(
-        menu, "pp_lookup_chooser.export_with_cc", [this] { export_lookup_table_file(document_, true); },
-        can_export);
+    add(menu, "pp_lookup_chooser.export", [this] { export_lookup_table_file(document_, false); });
+    add(menu, "pp_lookup_chooser.export_with_cc", [this] { export_lookup_table_file(document_, true); });
     menu.push_back({});
     add(
         menu, "pp_lookup_chooser.delete", [this] { delete_current(); }, current() != 0);

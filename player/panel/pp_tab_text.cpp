@@ -25,8 +25,7 @@ void choose_font(jiv::state& document)
 void show_text_menu(jiv::state& document)
 {
     jiv::shell.show_menu({{.text = translate("pp_tab_text.cm_edit_text"),
-                           .action = [&] { edit_selected_text_layer(document); },
-                           .enabled = jiv::shell.edit_text != nullptr},
+                           .action = [&] { edit_selected_text_layer(document); }},
                           {},
                           {translate("pp_tab_text.cm_save_attr_as_default"), [&] {
                                if (const track_info* const layer = document.selected_layer())
@@ -77,8 +76,6 @@ pp_tab_text::pp_tab_text(jiv::state& document) : pp_group(document)
     end(20);
 }
 
-// Without the dialogs, text and font are typed into their fields.
-
 void pp_tab_text::add_text()
 {
     add_label(12, "pp_tab_text.text");
@@ -86,7 +83,7 @@ void pp_tab_text::add_text()
     field->set_hint("pp_tab_text.text_hint");
     field->set_max_chars(14);
     field->set_context_menu_fn([this] { show_text_menu(document_); });
-    if (jiv::shell.edit_text) field->set_double_click_fn([this] { edit_selected_text_layer(document_); });
+    field->set_double_click_fn([this] { edit_selected_text_layer(document_); });
 }
 
 void pp_tab_text::add_font()
@@ -99,7 +96,7 @@ void pp_tab_text::add_font()
             [](track_info& layer, const std::u16string& name) { layer.set_text_font(wide_to_utf8(name)); }));
     field->set_hint("pp_tab_text.font_hint");
     field->set_context_menu_fn([] {});
-    if (jiv::shell.choose_font) field->set_double_click_fn([this] { choose_font(document_); });
+    field->set_double_click_fn([this] { choose_font(document_); });
     add_number(
         24,
         of_layer<double>([](const track_info& layer) { return layer.text_attr.size; },

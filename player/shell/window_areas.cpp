@@ -10,7 +10,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <type_traits>
 
 window_areas& areas()
 {
@@ -24,23 +23,7 @@ constexpr lib::color bar_color{255, 48, 48, 48};
 
 bool full_screen_bar_is_up = false;
 
-// Areas that there are, and null for those to come.
-template <class Area>
-auto address_of(Area& area)
-{
-    if constexpr (std::is_pointer_v<Area>)
-        return area;
-    else
-        return &area;
-}
-
-template <class Area>
-void draw_area(Area& area, img::image& window, ui::point origin)
-{
-    if (ui_object* const object = address_of(area)) object->draw(window, origin);
-}
-
-// While one of these lives, drawing ends above the lower areas().
+// While one of these lives, drawing ends above the lower areas.
 class cut_below
 {
   public:
@@ -79,7 +62,7 @@ void draw_full_screen_bar(img::image& window, ui::point at, double s)
 {
     const int top = math::truncated(window.height - 46 * s);
     img::fill_rect(window, {0, top, window.width, window.height}, bar_color);
-    draw_area(areas().full_screen_control_bar, window, at);
+    areas().full_screen_control_bar.draw(window, at);
 }
 
 } // namespace
@@ -97,19 +80,19 @@ void paint_all_areas(img::image& window)
         areas().preview.set_position_on_screen(view_position());
         areas().preview.draw(window, {});
         img::fill_rect(window, {window.width - property_panel_width(), 0, window.width, at.y}, bar_color);
-        if (classic) draw_area(areas().property_panel, window, {});
+        if (classic) areas().property_panel.draw(window, {});
     }
     img::fill_rect(window, {0, at.y, window.width, window.height}, bar_color);
     if (rows < 0) {
         if (full_screen_bar_is_up) draw_full_screen_bar(window, at, s);
         if (jiv::document().infobar_visible()) draw_info_bar(window, s);
     } else {
-        draw_area(areas().option_bar, window, at);
-        draw_area(areas().control_bar, window, at);
-        if (classic) draw_area(areas().timeline, window, at);
+        areas().option_bar.draw(window, at);
+        areas().control_bar.draw(window, at);
+        if (classic) areas().timeline.draw(window, at);
     }
-    if (rows > 0) draw_area(areas().tracks, window, at);
-    draw_area(areas().metadata_viewer, window, at);
+    if (rows > 0) areas().tracks.draw(window, at);
+    areas().metadata_viewer.draw(window, at);
 }
 
 ui::mouse_handler& find_mouse_handler_at(ui::point at, ui::point size)
@@ -120,9 +103,7 @@ ui::mouse_handler& find_mouse_handler_at(ui::point at, ui::point size)
     ui::mouse_handler* hit = &ui::null_mouse_handler();
     // Later areas lie on top of earlier ones.
     const auto ask = [&](auto& area, ui::point origin, ui::point room) {
-        ui_object* const object = address_of(area);
-        ui::mouse_handler* const handler = object ? object->hit_test(at, origin, room) : nullptr;
-        if (handler) hit = handler;
+        if (ui::mouse_handler* const handler = area.hit_test(at, origin, room)) hit = handler;
     };
 
     ask(areas().preview, preview_layout_point(), {std::max(0, size.x - property_panel_width()), size.y});

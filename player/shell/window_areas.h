@@ -9,9 +9,8 @@
 #include "player/widgets/metadata_viewer.h"
 #include "player/widgets/option_bar.h"
 
-// The areas that the window's picture is made of. Each is drawn and asked for what lies under the mouse; one
-// that is null leaves its place empty until there is such an area to stand here itself. They begin with the
-// first call, once the interface's scale is known.
+// The areas that the window's picture is made of. Each is drawn and asked for what lies under the mouse. They
+// begin with the first call, once the interface's scale is known.
 struct window_areas {
     preview_area preview{jiv::document()};
     option_area option_bar{jiv::document(), 20};

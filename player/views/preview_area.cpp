@@ -83,5 +83,5 @@ bool preview_area::shows_full_screen_button(ui::point origin) const
 ui::point preview_area::full_screen_button_place(ui::point origin)
 {
     const double s = jiv::shell.ui_scale();
-    return {origin.x + math::truncated(origin.x - 12 * s), origin.y + math::truncated(s - 10 * s)};
+    return {origin.x + math::truncated(origin.x - 12 * s), origin.y + math::truncated(-9 * s)};
 }

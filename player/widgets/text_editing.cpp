@@ -6,7 +6,7 @@
 void edit_selected_text_layer(jiv::state& document)
 {
     const track_info* const layer = document.selected_layer();
-    if (!layer || layer->source_type != ti_source_type::text || !jiv::shell.edit_text) return;
+    if (!layer || layer->source_type != ti_source_type::text) return;
     const int id = layer->id;
     std::u16string text = layer->text;
     if (!jiv::shell.edit_text(text)) return;
