@@ -57,16 +57,18 @@ class state : public composition_members, public settings_members, public run_me
     void select_layer(int index); // alone; none when there is no such layer
     void set_selection(const std::vector<std::int32_t>& indices);
     void clear_selection();
+    void toggle_layer_selected(int index);
+    void extend_selection_to(int index);
+    // Whether the selection has changed since this was last asked.
+    bool take_selection_changed() { return std::exchange(selection_changed_, false); }
+
+    // The same for keys and menus (state_selection.cpp).
     void layer_select_up(); // these two begin at the end when there is no selected layer
     void layer_select_down();
     void layer_select_all();
     bool can_select_group() const;
     void layer_select_group(); // all that share the selected layer's group
     void layer_assign_group(); // puts the selected layers, two at least, into a group of their own
-    void toggle_layer_selected(int index);
-    void extend_selection_to(int index);
-    // Whether the selection has changed since this was last asked.
-    bool take_selection_changed() { return std::exchange(selection_changed_, false); }
 
     // What layers need to know of the composition, at the current position or at another time.
     composition_context context() const { return context_at(current_position()); }
@@ -82,8 +84,8 @@ class state : public composition_members, public settings_members, public run_me
     // What a composition is read into: a copy that clear_composition() has been through. Until it takes the
     // document's place, that one stays as it is.
     state new_composition() const;
-    // After a reader has filled the members: no number is beyond what the rest of the program counts on, and
-    // what follows from the members is made anew.
+    // After a reader has filled the members (state_validation.cpp): no number is beyond what the rest of the
+    // program counts on, and what follows from the members is made anew.
     void finish_reading();
     void finish_reading_settings();
     void note_layer_features() const; // for the usage report
@@ -219,7 +221,6 @@ class state : public composition_members, public settings_members, public run_me
     void toggle_disable_caching() { set_disable_caching(!disable_caching_); }
     void set_cache_resolution(cache_resolution_type resolution);
     void cycle_cache_resolution();
-    void show_cache_resolution_menu();
     bool set_memory_preset(int preset); // false when there is none of this number
 
     // --- Zoom, pan and the mask (state_view.cpp)
@@ -262,7 +263,6 @@ class state : public composition_members, public settings_members, public run_me
     void set_safe_area(safe_area_type_t kind);
     void set_mask_type(mask_type_t kind);
     void toggle_mask();
-    void show_mask_menu();
     bool grid() const { return grid_; }
     bool toggle_grid() { return grid_ = !grid_; }
 
@@ -273,19 +273,24 @@ class state : public composition_members, public settings_members, public run_me
     void solo_channel(channel_type channel);
     void toggle_channel(channel_type channel);
     void select_channel(channel_type channel); // what a click does
-    void show_channel_menu();
 
     back_color_type background_type() const { return back_color_; }
     lib::color back_color() const;
     bool back_color_transparent() const { return back_color_ == back_color_type::transparent; }
     void set_back_color_value(lib::color color);
     bool toggle_back_color_transparent();
-    void show_back_color_menu();
 
     stereo_view_type stereo_view() const { return stereo_view_; }
     target_view_type target_view() const { return target_view_; }
     bool switch_stereo_views() const { return switch_views_; }
     bool toggle_switch_stereo_views() { return switch_views_ = !switch_views_; }
+
+    // --- Menus in which some of these settings are chosen (state_menus.cpp)
+
+    void show_cache_resolution_menu();
+    void show_mask_menu();
+    void show_channel_menu();
+    void show_back_color_menu();
 
     // --- A/B comparison (state_comparison.cpp). Slots hold layer ids; 0 is A.
 
@@ -393,6 +398,10 @@ class state : public composition_members, public settings_members, public run_me
     // Between two words of a command line: without a window, nobody comes back to what layers have to learn
     // of their files.
     void finish_looks();
+    // In a window, the alpha of files is what users have chosen for new layers. Scripts rely on
+    // premultiplied.
+    bool add_file_layer(track_info layer);
+    void choose_open_alphas(); // of files that came before the window
 
     // --- Adding other layers, and the stack (state_layers.cpp)
 
@@ -408,10 +417,6 @@ class state : public composition_members, public settings_members, public run_me
     // What all additions end with: the first layer brings its length and rate, the others only make the
     // timeline longer.
     bool add_layer(track_info layer, bool apply_default_aspect);
-    // In a window, the alpha of files is what users have chosen for new layers. Scripts rely on
-    // premultiplied.
-    bool add_file_layer(track_info layer);
-    void choose_open_alphas(); // of files that came before the window
     void insert_layer_at(int index, track_info layer);
     void swap_layers(int a, int b);
 
