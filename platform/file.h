@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -109,26 +108,5 @@ int remove_directory(std::string_view path);       // an empty one
 
 // True for files on another machine, where many small reads are slow.
 bool is_remote(std::string_view path);
-
-// A file's bytes as memory, read only. Not for files that another program may shorten meanwhile: touching
-// what is gone ends the process.
-class mapped_file
-{
-  public:
-    mapped_file() = default;
-    ~mapped_file();
-    mapped_file(mapped_file&& other) noexcept;
-    mapped_file& operator=(mapped_file&& other) noexcept;
-    mapped_file(const mapped_file&) = delete;
-    mapped_file& operator=(const mapped_file&) = delete;
-
-    int open(std::string_view path);
-    const std::byte* data() const { return data_; }
-    std::size_t size() const { return size_; }
-
-  private:
-    const std::byte* data_ = nullptr;
-    std::size_t size_ = 0;
-};
 
 } // namespace platform

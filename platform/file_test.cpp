@@ -117,17 +117,6 @@ TEST(File, LocksKeepOthersOut)
     EXPECT_TRUE(second.try_lock(true));
 }
 
-TEST(File, MapsBytes)
-{
-    scratch_folder scratch;
-    mapped_file mapped;
-    ASSERT_EQ(mapped.open(scratch.write("a", "bytes")), 0);
-    EXPECT_EQ(std::string(reinterpret_cast<const char*>(mapped.data()), mapped.size()), "bytes");
-    EXPECT_EQ(mapped.open(scratch.write("empty")), 0);
-    EXPECT_EQ(mapped.size(), 0u);
-    EXPECT_EQ(mapped.open(scratch / "missing"), ENOENT);
-}
-
 TEST(Folders, AreMadeWithAllTheirLevels)
 {
     scratch_folder scratch;

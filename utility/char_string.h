@@ -69,9 +69,4 @@ struct StringPair {
     CharString second;
 };
 
-struct StringIntPair {
-    CharString text;
-    int number = 0;
-};
-
 } // namespace TUtils

@@ -4,7 +4,6 @@
 #include "utility/string_builder.h"
 
 #include <algorithm>
-#include <cstdarg>
 #include <cstdio>
 #include <iterator>
 #include <string>
@@ -78,18 +77,6 @@ std::string terminalText(std::string_view text)
         text.remove_prefix(length);
     }
     return colored ? output + "\33[39m" : output;
-}
-
-void cprintf(bool colour, const char* format, ...)
-{
-    if (!format) return;
-    std::va_list arguments;
-    va_start(arguments, format);
-    StringBuilder text;
-    text.appendFormat(format, arguments);
-    va_end(arguments);
-    std::string writable(text.view());
-    tutils_cprint(colour, writable.data());
 }
 
 bool getConsoleSize(int* columns, int* rows)

@@ -13,8 +13,6 @@ namespace TUtils {
 // The same text as a terminal that shows colours is sent it.
 std::string terminalText(std::string_view text);
 
-[[gnu::format(printf, 2, 3)]] void cprintf(bool colour, const char* format, ...);
-
 // The terminal behind standard output. False when there is none.
 bool getConsoleSize(int* columns, int* rows);
 

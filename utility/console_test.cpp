@@ -105,9 +105,7 @@ TEST(ColorPrint, ColoursAreForTerminalsOnly)
     EXPECT_STREQ(text, "a \33[0;32mok\33[0m b\33[0;3");
     tutils_cprint(false, text);
     EXPECT_STREQ(text, "a ok b");
-    TUtils::cprintf(true, "%s", "\33[0;31m%");
-    TUtils::cprintf(true, nullptr);
-    EXPECT_EQ(testing::internal::GetCapturedStdout(), "a ok ba ok b%");
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "a ok ba ok b");
 
     const struct {
         std::string text;

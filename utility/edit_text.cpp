@@ -78,19 +78,6 @@ int squeezeChars(char* text, char c, const CharSet* set, bool backward)
     return static_cast<int>(end - kept);
 }
 
-int removeChar(char* text, char c, int maximum)
-{
-    if (!text) return -1;
-    int removed = 0;
-    char* end = std::remove_if(text, text + std::strlen(text), [&](char next) {
-        if (next != c || removed == maximum) return false;
-        ++removed;
-        return true;
-    });
-    *end = '\0';
-    return removed;
-}
-
 int unescape(char* text, char escape, const char* escapable)
 {
     if (!text || !escapable) return -1;
@@ -121,11 +108,6 @@ CharString replaceAll(const char* text, const StringPairArray& replacements)
         rest.remove_prefix(found ? pair->first.view().size() : 1);
     }
     return result;
-}
-
-CharString substringBetween(const char* text, char start, char end)
-{
-    return between(text, start, end).value_or("");
 }
 
 bool substringBetweenToBuffer(const char* text, char start, char end, char* buffer, int size)

@@ -14,8 +14,6 @@ int trimSet(char* text, const CharSet& set);
 // drops those before it. With a NUL for c this holds for every character that is kept, and what equals it
 // goes too. Returns the number dropped, -1 for a null or empty text.
 int squeezeChars(char* text, char c, const CharSet* set = nullptr, bool backward = false);
-// The first `maximum` of them; all when that is negative. Returns the number removed, -1 for a null text.
-int removeChar(char* text, char c, int maximum = -1);
 // Drops every escape character that stands before one of `escapable`. Returns their number, -1 for null
 // texts.
 int unescape(char* text, char escape, const char* escapable);
@@ -24,10 +22,9 @@ int unescape(char* text, char escape, const char* escapable);
 // Replacements aren't searched again. Null for a null text.
 CharString replaceAll(const char* text, const StringPairArray& replacements);
 
-// What lies between the first `start` and the last `end`. Without a start it begins with the text, without an
-// end it goes on to the last character. Empty when the end comes before the start.
-CharString substringBetween(const char* text, char start, char end);
-// Cut to fit. False when the end comes before the start, or there is no text or no room.
+// What lies between the first `start` and the last `end`, cut to fit. Without a start it begins with the
+// text, without an end it goes on to the last character. False when the end comes before the start, or there
+// is no text or no room.
 bool substringBetweenToBuffer(const char* text, char start, char end, char* buffer, int size);
 
 } // namespace TUtils

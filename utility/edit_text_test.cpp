@@ -114,11 +114,6 @@ TEST(SplitText, CutsNamesFromValues)
         EXPECT_STREQ(pair.first.c_str(), row.first);
         EXPECT_STREQ(pair.second.c_str(), row.second);
     }
-    StringHashMap<CharString> map;
-    parseKeyValueList("a=1;b=2;a=3;=4;c", map, ";", '=');
-    EXPECT_EQ(map.count(), 3U);
-    EXPECT_EQ(map.get("a")->view(), "3");
-    EXPECT_TRUE(map.get("c")->isNull());
 }
 
 TEST(SplitText, MatchesNamesWithoutCase)
@@ -138,7 +133,6 @@ TEST(EditText, ChangesTextsInPlace)
     EXPECT_EQ(edited("aabbc  d", [](char* t) { return squeezeChars(t, '\0'); }), "abc d 3");
     const auto before_slash = [](char* t) { return squeezeChars(t, '/', &whitespaceCharset(), true); };
     EXPECT_EQ(edited("a b  / c", before_slash), "a b/ c 2");
-    EXPECT_EQ(edited("a-b-c-d", [](char* t) { return removeChar(t, '-', 2); }), "abc-d 2");
     EXPECT_EQ(edited("\\\\n\\\"\\x", [](char* t) { return unescape(t, '\\', "\\\""); }), "\\n\"\\x 2");
     EXPECT_EQ(edited("\\\\n", [](char* t) { return unescape(t, '\\', "n"); }), "\\n 1");
 }
@@ -151,23 +145,12 @@ TEST(EditText, ReplacesInOnePass)
     pairs.append({"", "never"});
     EXPECT_EQ(replaceAll("aXb-c", pairs).view(), "a--bXc");
     EXPECT_TRUE(replaceAll(nullptr, pairs).isNull());
-    EXPECT_EQ(substringBetween("name[value]", '[', ']').view(), "value");
-    EXPECT_EQ(substringBetween("plain", '[', ']').view(), "plain");
-    char buffer[4] = "old";
+    char buffer[8] = "old";
+    EXPECT_TRUE(substringBetweenToBuffer("plain", '[', ']', buffer, 8));
+    EXPECT_STREQ(buffer, "plain");
     EXPECT_TRUE(substringBetweenToBuffer("name[value]", '[', ']', buffer, 4));
     EXPECT_STREQ(buffer, "val");
     EXPECT_FALSE(substringBetweenToBuffer("]a[", '[', ']', buffer, 4));
-}
-
-TEST(EditText, TestsCharacters)
-{
-    for (int mode = -1; mode < 5; ++mode) {
-        EXPECT_EQ(testChars("abc", "xa", mode), mode == sharesAny) << mode;
-        EXPECT_EQ(testChars("aab", "ab", mode), mode != sharesNone && mode >= 0 && mode <= 3) << mode;
-        EXPECT_EQ(testChars("", "ab", mode), mode == sharesNone || mode == onlyThese) << mode;
-    }
-    EXPECT_EQ(charRange(-128, 127).count(), 256U);
-    EXPECT_EQ(textCharset().count(), 223U);
 }
 
 TEST(IntegerText, WritesAndReads)
@@ -181,7 +164,7 @@ TEST(IntegerText, WritesAndReads)
                    {0, 2, 9, "0"},         {-2147483647 - 1, 10, 34, "-2147483648"}};
     for (const auto& row : written) {
         char buffer[34] = "old";
-        intToString(row.value, buffer, row.radix, row.size);
+        int64ToString(row.value, buffer, row.radix, row.size);
         EXPECT_STREQ(buffer, row.text);
     }
     const struct {

@@ -1,6 +1,5 @@
 #include "utility/files.h"
 
-#include "platform/c_file.h"
 #include "platform/environment.h"
 #include "platform/error_codes.h"
 #include "platform/file.h"
@@ -48,11 +47,6 @@ bool isDirectory(const char* path)
 {
     const auto info = path ? platform::examine(path) : std::nullopt;
     return info && info->directory;
-}
-
-std::FILE* fopenUtf8(const char* path, const char* mode)
-{
-    return path && mode ? platform::open_c_file(path, mode) : nullptr;
 }
 
 ErrorCode createPath(const char* path)

@@ -2,13 +2,10 @@
 
 #include "utility/error_code.h"
 
-#include <cstdio>
-
 namespace TUtils {
 
 bool fileExists(const char* path); // a folder, too
 bool isDirectory(const char* path);
-std::FILE* fopenUtf8(const char* path, const char* mode);
 
 // Creates every folder of the path that is missing, its last part included.
 ErrorCode createPath(const char* path);

@@ -102,6 +102,5 @@ class CharStringArray : public GrowArray<CharString>
 };
 
 using StringPairArray = GrowArray<StringPair>;
-using StringIntPairArray = GrowArray<StringIntPair>;
 
 } // namespace TUtils

@@ -31,11 +31,6 @@ void write_digits(std::uint64_t value, bool negative, char* buffer, int radix, i
 
 } // namespace
 
-void intToString(std::int32_t value, char* buffer, int radix, int size)
-{
-    int64ToString(value, buffer, radix, size);
-}
-
 void int64ToString(std::int64_t value, char* buffer, int radix, int size)
 {
     const auto bits = static_cast<std::uint64_t>(value);

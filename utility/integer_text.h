@@ -6,7 +6,6 @@ namespace TUtils {
 
 // Writes the value in a radix from 2 to 16; any other gives an empty text. A size that is too small keeps the
 // low digits. Only radix 10 has a minus sign.
-void intToString(std::int32_t value, char* buffer, int radix, int size);
 void int64ToString(std::int64_t value, char* buffer, int radix, int size);
 void uint64ToString(std::uint64_t value, char* buffer, int radix, int size);
 

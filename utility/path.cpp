@@ -2,7 +2,6 @@
 
 #include "platform/path.h"
 #include "utility/edit_text.h"
-#include "utility/text_buffer.h"
 
 #include <algorithm>
 #include <cstring>
@@ -111,11 +110,6 @@ std::string plainPath(std::string_view path)
     return segments(path, true).text();
 }
 
-void resolveDots(CharString& path)
-{
-    if (!path.isNull()) path = normalizeWinPath(path.c_str());
-}
-
 CharString joinPaths(const char* base, const char* relative)
 {
     if (view(base).empty()) return normalizeWinPath(relative);
@@ -127,36 +121,10 @@ CharString joinPaths(const char* base, const char* relative)
     return joined.text();
 }
 
-CharString getParentPath(const char* path)
-{
-    segments parent(view(path));
-    if (parent.names.size() < (parent.root.empty() ? 2U : 1U)) return {};
-    parent.names.pop_back();
-    return parent.text();
-}
-
 CharString getFileName(const char* path)
 {
     const segments whole(view(path));
     return whole.names.empty() ? std::string_view() : whole.names.back();
-}
-
-CharString getExtension(const char* path)
-{
-    const CharString name = getFileName(path);
-    const std::size_t dot = name.view().rfind('.');
-    return dot == std::string_view::npos ? CharString() : name.view().substr(dot + 1);
-}
-
-void appendPath(char* path, const char* part, int size)
-{
-    const std::size_t length = length_within(path, size);
-    if (length == static_cast<std::size_t>(size) || view(part).empty()) return;
-    if (length > 0 && !is_separator(path[length - 1])) {
-        const char between[] = {separatorOf(path), '\0'};
-        appendStringN(path, between, size);
-    }
-    appendStringN(path, is_separator(*part) ? part + 1 : part, size);
 }
 
 void removeDoubleSlashes(char* path)

@@ -21,21 +21,13 @@ CharString normalizeWinPath(const char* path);
 // One text for a place, to compare it: like that, but ".." stays, since it leads elsewhere behind a link, and
 // so does only one separator at the start, where an empty or a root folder may have been put in front.
 std::string plainPath(std::string_view path);
-// As normalizeWinPath(), in place; a null handle stays null.
-void resolveDots(CharString& path);
 // The relative path itself when it is absolute, for which a single "\" at its start is not enough.
 CharString joinPaths(const char* base, const char* relative);
-// Null when there is nothing above.
-CharString getParentPath(const char* path);
 CharString getFileName(const char* path);
-// What follows the file name's last dot; null without one.
-CharString getExtension(const char* path);
 
 // The rest changes a C text in place; for a CharString write path.edit(cleanPath). Sizes are those of the
 // buffers, terminator included; a buffer without a terminator is left alone.
 
-// Adds a part with one separator between, cut to fit.
-void appendPath(char* path, const char* part, int size);
 // Each run of separators keeps its last one. That halves the beginning of a network path: see unifySlashes.
 void removeDoubleSlashes(char* path);
 // Never removes the first character.

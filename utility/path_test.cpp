@@ -10,28 +10,24 @@ TEST(Path, Normalizes)
     const struct {
         const char* path;
         const char* normal;
-        const char* parent;
     } cases[] = {
-        {"C:/a//b/./c/../d/", "C:\\a\\b\\d", "C:\\a\\b"},
-        {"C:\\..\\..\\a", "C:\\a", "C:"},
-        {"//server/share/x", "\\\\server\\share\\x", "\\\\server\\share"},
-        {"\\\\server\\share\\..\\..\\x", "\\\\server\\share\\x", "\\\\server\\share"},
-        {"/opt\\a/../../b/", "/b", "/"},
-        {"/", "/", nullptr},
-        {"./a/b", "./a/b", "./a"},
-        {"./../..\\a", "../../a", "../.."},
-        {"a\\b/..", "a", nullptr},
-        {"file.txt", "file.txt", nullptr},
-        {"", "", nullptr},
+        {"C:/a//b/./c/../d/", "C:\\a\\b\\d"},
+        {"C:\\..\\..\\a", "C:\\a"},
+        {"//server/share/x", "\\\\server\\share\\x"},
+        {"\\\\server\\share\\..\\..\\x", "\\\\server\\share\\x"},
+        {"/opt\\a/../../b/", "/b"},
+        {"/", "/"},
+        {"./a/b", "./a/b"},
+        {"./../..\\a", "../../a"},
+        {"a\\b/..", "a"},
+        {"file.txt", "file.txt"},
+        {"", ""},
     };
     for (const auto& row : cases) {
         EXPECT_STREQ(normalizeWinPath(row.path).c_str(), row.normal) << row.path;
-        EXPECT_STREQ(getParentPath(row.path).c_str(), row.parent) << row.path;
     }
     EXPECT_STREQ(normalizeWinPath(nullptr).c_str(), "");
     EXPECT_STREQ(getFileName("C:\\a.b\\file").c_str(), "file");
-    EXPECT_STREQ(getExtension("C:\\a.b\\file").c_str(), nullptr);
-    EXPECT_STREQ(getExtension("/x.tar.gz").c_str(), "gz");
 }
 
 TEST(Path, HasOneTextForAPlace)
@@ -71,32 +67,6 @@ TEST(Path, JoinsInTheStyleOfTheBase)
         EXPECT_STREQ(joinPaths(row.base, row.relative).c_str(), row.joined) << row.base;
 }
 
-TEST(Path, AppendsWithinTheBuffer)
-{
-    const struct {
-        const char* path;
-        const char* part;
-        const char* whole;
-    } cases[] = {
-        {"C:\\dir", "\\file", "C:\\dir\\file"},
-        {"C:\\dir\\", "file", "C:\\dir\\file"},
-        {"", "file", "file"},
-        {"/opt", "file", "/opt/file"},
-        {"/opt", "", "/opt"},
-        {"/opt", "0123456789", "/opt/01234567"},
-    };
-    for (const auto& row : cases) {
-        char buffer[14] = "";
-        std::snprintf(buffer, sizeof buffer, "%s", row.path);
-        appendPath(buffer, row.part, sizeof buffer);
-        EXPECT_STREQ(buffer, row.whole);
-    }
-    char full[] = {'a', 'b'};
-    appendPath(full, "c", 2);
-    stripTrailingSlashes(full, 2);
-    EXPECT_EQ(std::string_view(full, 2), "ab");
-}
-
 TEST(Path, CleansInPlace)
 {
     const struct {
@@ -121,6 +91,9 @@ TEST(Path, CleansInPlace)
     EXPECT_STREQ(path, "\\a/b\\");
     stripTrailingSlashes(path, sizeof path);
     EXPECT_STREQ(path, "\\a/b");
+    char full[] = {'a', '/'}; // without a terminator
+    stripTrailingSlashes(full, 2);
+    EXPECT_EQ(full[1], '/');
 }
 
 } // namespace

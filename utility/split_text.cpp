@@ -86,16 +86,6 @@ int splitAtChars(const char* text, const char* separators, CharStringArray& outp
     return splitByPositions(text, length, output, nullptr, positions, flags);
 }
 
-int splitWithLengths(const char* text, char separator, StringIntPairArray& output, int flags)
-{
-    CharStringArray texts;
-    const int count = splitString(text, separator, texts, flags & ~splitAppend);
-    if (!(flags & splitAppend)) output.resize(0);
-    for (CharString& item : texts)
-        output.append({item, item.length()});
-    return count;
-}
-
 void splitAtSeparator(StringPair& output, const char* text, char separator)
 {
     const char separators[] = {separator, '\0'};
@@ -122,16 +112,6 @@ int splitPairs(const char* text, StringPairArray& output, const char* itemSepara
     for (const CharString& item : items)
         splitAtSeparator(output.append({}), item.c_str(), valueSeparator);
     return count;
-}
-
-void parseKeyValueList(const char* text, StringHashMap<CharString>& map, const char* itemSeparators,
-                       char valueSeparator, int flags)
-{
-    StringPairArray pairs;
-    splitPairs(text, pairs, itemSeparators, valueSeparator);
-    if (!(flags & splitAppend)) map.reset();
-    for (const StringPair& pair : pairs)
-        if (!pair.first.empty()) map.value(map.insert(pair.first.view())) = pair.second;
 }
 
 std::uint64_t matchFlags(const char* value, const char* names, char separator)

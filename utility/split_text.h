@@ -1,7 +1,6 @@
 #pragma once
 
 #include "utility/grow_array.h"
-#include "utility/string_hash_map.h"
 
 #include <cstdint>
 
@@ -16,7 +15,6 @@ enum SplitFlags {
 // These return the number of items that they added; null and empty texts have none.
 int splitString(const char* text, char separator, CharStringArray& output, int flags = 0);
 int splitAtChars(const char* text, const char* separators, CharStringArray& output, int flags = 0);
-int splitWithLengths(const char* text, char separator, StringIntPairArray& output, int flags = 0);
 
 // In two steps: where the separators are, then the items between them. The finders append the offsets and
 // return the text's length. With a NUL as separator the text is a list that ends with an empty item.
@@ -32,10 +30,6 @@ void splitAtSeparatorSet(StringPair& output, const char* text, const char* separ
 // "a=1;b=2": items at any of `itemSeparators`, each cut at its first `valueSeparator`.
 int splitPairs(const char* text, StringPairArray& output, const char* itemSeparators, char valueSeparator,
                int flags = 0);
-// The same into a map, where a later item replaces an earlier one of its name. Without splitAppend the map is
-// emptied first.
-void parseKeyValueList(const char* text, StringHashMap<CharString>& map, const char* itemSeparators,
-                       char valueSeparator, int flags = 0);
 
 // Bit i (of 64, cyclically) is set when the list's i-th item that isn't empty is among the value's items,
 // without regard to case.

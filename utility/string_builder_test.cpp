@@ -37,7 +37,7 @@ TEST(StringBuilder, AppendsWhateverComes)
 {
     StringBuilder text;
     const char* const texts[] = {"a", nullptr, "b"};
-    CharSet letters = charRange('a', 'z');
+    CharSet letters = charsOf("abc");
     text.appendJoined(texts, 3, ", ").appendChar('\0').append(nullptr).appendN("xyz", 2).appendInt(-255);
     text.appendInt(-255, 16).appendUInt64(~0ULL).appendFiltered("1a2", letters, '_');
     EXPECT_EQ(text.view(), "a, , bxy-255FF18446744073709551615_a_");

@@ -284,9 +284,6 @@ void Worker::work()
     }
 }
 
-// Null until a program with windows sets it.
-std::atomic<void (*)()> message_pump{nullptr};
-
 // The number in an environment variable; `otherwise` when it isn't set.
 int read_number(const char* variable, int otherwise)
 {
@@ -301,7 +298,7 @@ class WinThreadManager final : public ThreadManager
     WinThreadManager();
     ~WinThreadManager() override;
 
-    void terminateAll(bool killStragglers) override;
+    void terminateAll() override;
     int run(int threadCount, MultiThreaded* job, ProgressCallback* progress, int reportProgress) override;
     void setPriority(int level) override;
     int startProcedureIndexed(ThreadProcedure* procedure, void* data, int threadIndex) override;
@@ -315,7 +312,7 @@ class WinThreadManager final : public ThreadManager
     bool assign_to_new_thread(const Assignment& assignment);
     void work_here(Run& run, int share);
     static void attend(Run& run, ProgressCallback& progress);
-    static bool wait_for_end(const Worker& worker, int index, const Timer& timer, bool pump_messages);
+    static bool wait_for_end(const Worker& worker, int index, const Timer& timer);
 
     std::shared_ptr<Pool> pool_ = std::make_shared<Pool>();
     std::mutex lock_;
@@ -339,7 +336,7 @@ WinThreadManager::WinThreadManager()
 WinThreadManager::~WinThreadManager()
 {
     debugPrint("[WinThreadManager] Destructor.\n");
-    terminateAll(false);
+    terminateAll();
 }
 
 int WinThreadManager::run(int threadCount, MultiThreaded* job, ProgressCallback* progress, int reportProgress)
@@ -465,7 +462,7 @@ int WinThreadManager::startProcedureIndexed(ThreadProcedure* procedure, void* da
     return assign_to_new_thread(assignment) ? 0 : -1;
 }
 
-void WinThreadManager::terminateAll(bool killStragglers)
+void WinThreadManager::terminateAll()
 {
     std::vector<std::shared_ptr<Worker>> workers;
     {
@@ -482,7 +479,7 @@ void WinThreadManager::terminateAll(bool killStragglers)
     // the wait is given up: it keeps what it needs and ends by itself.
     int index = 0;
     for (const auto& worker : workers) {
-        if (wait_for_end(*worker, index++, timer, !killStragglers)) {
+        if (wait_for_end(*worker, index++, timer)) {
             worker->thread().join();
         } else {
             worker->thread().detach();
@@ -494,7 +491,7 @@ void WinThreadManager::terminateAll(bool killStragglers)
 
 // Waits until 2 seconds after the timer's start, which all threads share. False when the thread is still
 // busy.
-bool WinThreadManager::wait_for_end(const Worker& worker, int index, const Timer& timer, bool pump_messages)
+bool WinThreadManager::wait_for_end(const Worker& worker, int index, const Timer& timer)
 {
     constexpr int longest_wait = 2000;
     if (!worker.ended()) debugPrint("[WinThreadManager] Waiting for thread (index %d) to finish...\n", index);
@@ -507,10 +504,7 @@ bool WinThreadManager::wait_for_end(const Worker& worker, int index, const Timer
                 index, name ? " with name \"" : "", name ? name : "", name ? "\"" : "");
             return false;
         }
-        // The thread may need an answer from the window of this one before it can end.
-        void (*const pump)() = pump_messages ? message_pump.load() : nullptr;
-        if (pump) pump();
-        worker.wait_for_end(pump ? std::min(left, 10) : left);
+        worker.wait_for_end(left);
     }
     return true;
 }
@@ -540,11 +534,6 @@ int mostUsefulThreads()
 {
     static const int count = std::max(64, platform::processor_count());
     return count;
-}
-
-void setMessagePump(void (*pump)())
-{
-    message_pump = pump;
 }
 
 } // namespace TUtils

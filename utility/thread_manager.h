@@ -41,8 +41,8 @@ class ThreadManager
     virtual ~ThreadManager() = default;
 
     // Ends all threads. Those still busy after two seconds are left to end by themselves; what they work on
-    // has to stay. Without `killStragglers` the messages of the caller's windows are handled meanwhile.
-    virtual void terminateAll(bool killStragglers) = 0;
+    // has to stay.
+    virtual void terminateAll() = 0;
     // Runs the job on `threadCount` threads (0: the usual number) and waits for all of them. Returns the
     // job's stop code. An exception in a worker stops the others and is thrown again here. Shares whose
     // threads can't be started run on the calling thread, one after the other.
@@ -65,8 +65,5 @@ ThreadManager* createThreadManager();
 int getNumThreads();
 // A loop gains nothing from more threads than this, and a mistyped number mustn't cost the whole machine.
 int mostUsefulThreads();
-
-// How a waiting thread handles the messages of its windows. Programs that have windows set it at start.
-void setMessagePump(void (*pump)());
 
 } // namespace TUtils

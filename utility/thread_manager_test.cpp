@@ -190,7 +190,7 @@ TEST(ThreadManager, WorkHandedOutBeforeTheEndIsDone)
         wait_until([&] { return done == 1; });
         platform::sleep_ms(1); // the thread is idle again
         manager->startProcedure(&procedure, nullptr);
-        manager->terminateAll(false);
+        manager->terminateAll();
         ASSERT_EQ(done, 2);
     }
 }
@@ -205,7 +205,7 @@ TEST(ThreadManager, GivesUpAThreadThatStaysBusy)
         ended = true;
     });
     manager->startProcedure(&stuck, nullptr);
-    manager->terminateAll(true);
+    manager->terminateAll();
     Job job([](auto&, auto&, int, int) {});
     EXPECT_EQ(manager->run(2, &job, nullptr, 0), 0); // on new threads
     manager.reset();

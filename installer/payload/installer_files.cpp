@@ -2,7 +2,6 @@
 
 #include "platform/directory.h"
 #include "platform/file.h"
-#include "platform/path.h"
 #include "utility/directory_list.h"
 #include "utility/file_stream.h"
 #include "utility/files.h"
@@ -37,11 +36,6 @@ std::string_view parentOf(std::string_view path)
     const std::size_t last = path.find_last_of(separators);
     if (last == path.npos || path.size() == 1) return {};
     return withoutTrailingSeparators(path.substr(0, std::max<std::size_t>(last, 1)));
-}
-
-bool isRoot(std::string_view path)
-{
-    return path == "/" || path == "\\" || (path.size() == 2 && path[1] == ':');
 }
 
 } // namespace
@@ -81,18 +75,6 @@ ErrorCode readStream(PStream& stream, std::int64_t n, void* buffer)
         done += piece;
     }
     return {};
-}
-
-int removeEmptyDirectoryChain(const char* path)
-{
-    if (view(path).size() > maxPathLength) return 0;
-    int removed = 0;
-    for (std::string_view folder = withoutTrailingSeparators(view(path)); !folder.empty(); ++removed) {
-        const std::string_view parent = parentOf(folder);
-        if (isRoot(folder) || isRoot(parent) || platform::remove_directory(folder) != 0) break;
-        folder = parent;
-    }
-    return removed;
 }
 
 int removeFilesRecursive(const char* folder, const char* pattern, bool removeEmptied,
@@ -144,38 +126,12 @@ TUtils::CharString formatByteSize(std::int64_t bytes)
 
 namespace TUtils {
 
-int createDirectories(const char* path, int* created)
-{
-    if (created) *created = 0;
-    const std::string_view whole = view(path);
-    // Behind the root, which is there.
-    const std::size_t first = platform::is_windows_path(whole) ? 3 : 1;
-    for (std::size_t end = whole.find_first_of(separators, first); end != whole.npos;
-         end = whole.find_first_of(separators, end + 1)) {
-        const std::string folder(whole.substr(0, end));
-        if (isDirectory(folder.c_str())) continue;
-        if (createPath(folder.c_str())) return -1;
-        if (created) ++*created;
-    }
-    return 0;
-}
-
 CharString firstExistingParent(const char* path)
 {
     for (std::string_view part = view(path); !part.empty(); part = parentOf(part)) {
         if (platform::examine(part)) return part;
     }
     return {};
-}
-
-CharString getTempDirectory()
-{
-    return withoutTrailingSeparators(getTempPath());
-}
-
-int renameFile(const char* from, const char* to)
-{
-    return platform::move_file(view(from), view(to)) == 0 ? 0 : -1;
 }
 
 bool stripExtension(char* path)
@@ -187,29 +143,6 @@ bool stripExtension(char* path)
         return false;
     path[dot] = '\0';
     return true;
-}
-
-int hexToBytes(unsigned char* buffer, int size, const char* text)
-{
-    if (!buffer || !text) return -1;
-    const auto valueOf = [](char digit) { return (digit & 15) + (digit & 0x40 ? 9 : 0); };
-    for (int i = 0; i < size && text[2 * i]; ++i) {
-        if (!text[2 * i + 1]) return -1;
-        buffer[i] = static_cast<unsigned char>(valueOf(text[2 * i]) * 16 + valueOf(text[2 * i + 1]));
-    }
-    return 0;
-}
-
-int bytesToHex(char* buffer, int size, const void* data, int count)
-{
-    if (!buffer || !data || count < 0 || size <= 0 || (size - 1) / 2 < count) return -1;
-    const auto* bytes = static_cast<const unsigned char*>(data);
-    for (int i = 0; i < count; ++i) {
-        *buffer++ = "0123456789abcdef"[bytes[i] >> 4];
-        *buffer++ = "0123456789abcdef"[bytes[i] & 15];
-    }
-    *buffer = '\0';
-    return 0;
 }
 
 } // namespace TUtils

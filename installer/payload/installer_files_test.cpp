@@ -11,24 +11,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-TEST(InstallerFiles, EmptyFoldersGoUpwards)
-{
-    scratch_folder scratch;
-    fs::create_directories(scratch / "a/b/c");
-    scratch.write("a/kept");
-    EXPECT_EQ(removeEmptyDirectoryChain((scratch / "a/").c_str()), 0);
-    EXPECT_EQ(removeEmptyDirectoryChain((scratch / "a/b/c//").c_str()), 2);
-    EXPECT_TRUE(fs::exists(scratch / "a/kept"));
-    EXPECT_EQ(removeEmptyDirectoryChain((scratch / ("a" + std::string(1600, '/'))).c_str()), 0);
-
-    const fs::path top = "/zantor-test-" + std::to_string(getpid());
-    std::error_code denied;
-    if (!fs::create_directories(top / "a", denied)) GTEST_SKIP() << "only root can make folders below /";
-    EXPECT_EQ(removeEmptyDirectoryChain((top / "a").c_str()), 1);
-    EXPECT_EQ(removeEmptyDirectoryChain(top.c_str()), 0);
-    EXPECT_TRUE(fs::remove(top));
-}
-
 TEST(InstallerFiles, FilesOfAPatternGoInAllFoldersButNotBehindLinks)
 {
     scratch_folder scratch;
@@ -47,32 +29,13 @@ TEST(InstallerFiles, FilesOfAPatternGoInAllFoldersButNotBehindLinks)
     EXPECT_EQ(removeFilesRecursive(folder.c_str(), "*", true), -1);
 }
 
-TEST(InstallerFiles, CreatesFoldersUpToTheLastSeparator)
+TEST(InstallerFiles, FindsWhatExistsAboveAPath)
 {
     scratch_folder scratch;
-    int created = 0;
-    EXPECT_EQ(TUtils::createDirectories((scratch / "x/y/file").c_str(), &created), 0);
-    EXPECT_EQ(created, 2);
-    EXPECT_FALSE(fs::exists(scratch / "x/y/file"));
-    scratch.write("x/file");
-    EXPECT_EQ(TUtils::createDirectories((scratch / "x/file/y/").c_str(), &created), -1);
+    fs::create_directory(scratch / "x");
     EXPECT_EQ(TUtils::firstExistingParent((scratch / "x/no/no").c_str()).view(), scratch / "x");
     EXPECT_EQ(TUtils::firstExistingParent("/no-such-folder/a").view(), "/");
     EXPECT_TRUE(TUtils::firstExistingParent("no-such-folder/a").isNull());
-}
-
-TEST(InstallerFiles, MovesFilesToOtherDisks)
-{
-    scratch_folder scratch;
-    const std::string file = scratch.write("file", "text"),
-                      there = "/dev/shm/zantor-test-" + std::to_string(getpid());
-    fs::permissions(file, fs::perms::owner_read);
-    EXPECT_EQ(TUtils::renameFile(file.c_str(), there.c_str()), 0);
-    EXPECT_FALSE(fs::exists(file));
-    EXPECT_EQ(fs::status(there).permissions(), fs::perms::owner_read);
-    EXPECT_EQ(TUtils::renameFile(there.c_str(), file.c_str()), 0);
-    EXPECT_EQ(scratch.read("file"), "text");
-    EXPECT_EQ(TUtils::renameFile(there.c_str(), file.c_str()), -1);
 }
 
 TEST(InstallerFiles, Texts)
@@ -87,15 +50,6 @@ TEST(InstallerFiles, Texts)
         EXPECT_EQ(stripped.edit(TUtils::stripExtension), std::string_view(path) != expected) << path;
         EXPECT_EQ(stripped.view(), expected);
     }
-
-    unsigned char bytes[3] = {0, 0, 7};
-    EXPECT_EQ(TUtils::hexToBytes(bytes, 3, "0aFF"), 0);
-    EXPECT_THAT(bytes, testing::ElementsAre(0x0a, 0xff, 7));
-    EXPECT_EQ(TUtils::hexToBytes(bytes, 3, "abc"), -1);
-    char digits[5];
-    EXPECT_EQ(TUtils::bytesToHex(digits, 5, "\x0a\xff", 2), 0);
-    EXPECT_STREQ(digits, "0aff");
-    EXPECT_EQ(TUtils::bytesToHex(digits, 4, "\x0a\xff", 2), -1);
 }
 
 TEST(InstallerFiles, ReadsWholeFilesAndNothingLess)

@@ -42,7 +42,6 @@ MainFrame::MainFrame(WxGUI& ui, InstallExchangeInfo& installer, wxSize pageSize,
     SetFont(usualFont());
     panel_ = new wxPanel(this, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxTAB_TRAVERSAL | wxBORDER_NONE);
     panel_->SetFont(GetFont());
-    lineHeight_ = panel_->GetTextExtent("The quick brown fox jumps over the lazy dog").y;
     setPageSize(pageSize, hasCaption);
     Centre();
     loadIcons();

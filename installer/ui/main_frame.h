@@ -57,7 +57,6 @@ class MainFrame : public wxFrame
     void setPageSize(wxSize size, bool hasCaption);
     wxSize getPageSize() const { return pageSize_; }
     void setPageColour(Colour background); // unset: the desktop's
-    int lineHeight() const { return lineHeight_; }
 
     // For fields. Clicks on a check box, radio button or button with this id go to the field.
     void addFieldId(int id, DialogField& field) { page.fieldIds.emplace_back(id, &field); }
@@ -123,7 +122,6 @@ class MainFrame : public wxFrame
     wxPanel* panel_ = nullptr;
     wxSize pageSize_;
     bool hasCaption_ = false;
-    int lineHeight_ = 0;
     std::vector<wxImage> taskIcons_; // one for each TaskState, or none at all
 
     bool holdsPicture_ = false;

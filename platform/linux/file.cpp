@@ -397,37 +397,4 @@ bool is_remote(std::string_view path)
     }
 }
 
-mapped_file::~mapped_file()
-{
-    if (data_) munmap(const_cast<std::byte*>(data_), size_);
-}
-
-mapped_file::mapped_file(mapped_file&& other) noexcept
-    : data_(std::exchange(other.data_, nullptr)), size_(std::exchange(other.size_, 0))
-{
-}
-
-mapped_file& mapped_file::operator=(mapped_file&& other) noexcept
-{
-    std::swap(data_, other.data_);
-    std::swap(size_, other.size_);
-    return *this;
-}
-
-int mapped_file::open(std::string_view path)
-{
-    *this = mapped_file();
-    file source;
-    std::int64_t bytes = 0;
-    if (int error = source.open(path, open_mode::read)) return error;
-    if (int error = source.size(bytes)) return error;
-    if (bytes == 0) return 0; // an empty file can't be mapped, and needn't
-    void* memory =
-        mmap(nullptr, static_cast<std::size_t>(bytes), PROT_READ, MAP_PRIVATE, source.descriptor(), 0);
-    if (memory == MAP_FAILED) return errno;
-    data_ = static_cast<const std::byte*>(memory);
-    size_ = static_cast<std::size_t>(bytes);
-    return 0;
-}
-
 } // namespace platform

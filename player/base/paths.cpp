@@ -1,6 +1,5 @@
 #include "player/base/paths.h"
 
-#include "platform/c_file.h"
 #include "platform/directory.h"
 #include "platform/environment.h"
 #include "platform/file.h"
@@ -80,11 +79,6 @@ std::string ensure_trailing_separator(std::string_view path, char separator)
     return result;
 }
 
-std::string ensure_trailing_backslash(std::string_view path)
-{
-    return ensure_trailing_separator(path, '\\');
-}
-
 std::string ensure_trailing_slash(std::string_view path)
 {
     return ensure_trailing_separator(path, '/');
@@ -132,11 +126,6 @@ bool wildcard_match(std::u16string_view name, std::u16string_view pattern)
         }
     }
     return pattern.find_first_not_of(u'*', p) == pattern.npos;
-}
-
-std::FILE* open_file_utf8(const std::string& path, const char* mode)
-{
-    return platform::open_c_file(path, mode);
 }
 
 std::string full_path(const std::string& path)

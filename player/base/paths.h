@@ -30,7 +30,6 @@ std::string replace_extension(std::string_view path, std::string_view extension)
 // These add the given separator whatever the rest of the path uses. Where the result names a file, use
 // join_path.
 std::string ensure_trailing_separator(std::string_view path, char separator);
-std::string ensure_trailing_backslash(std::string_view path);
 std::string ensure_trailing_slash(std::string_view path);
 std::string strip_trailing_separator(std::string_view path);
 std::string to_forward_slashes(std::string_view path);
@@ -41,8 +40,6 @@ std::string join_path(std::string_view folder, std::string_view name);
 // '*' stands for any run of characters, '?' for one; the case of A to Z doesn't matter.
 bool wildcard_match(std::u16string_view name, std::u16string_view pattern);
 
-// Null leaves errno set. The modes are those of std::fopen and "rbS" for reading from start to end.
-std::FILE* open_file_utf8(const std::string& path, const char* mode);
 // Absolute, without "." and ".."; links stay.
 std::string full_path(const std::string& path);
 bool is_directory(const std::string& path);

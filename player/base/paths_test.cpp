@@ -40,8 +40,6 @@ TEST(paths, put_together)
 {
     EXPECT_EQ(replace_extension("a/b.exr", ".cmd"), "a/b.cmd");
     EXPECT_EQ(replace_extension("a/b.exr", ""), "a/b");
-    EXPECT_EQ(ensure_trailing_backslash(""), "\\");
-    EXPECT_EQ(ensure_trailing_backslash("a/"), "a/");
     EXPECT_EQ(strip_trailing_separator("a/b\\"), "a/b");
     EXPECT_EQ(join_path("/shots", "a.exr"), "/shots/a.exr");
     EXPECT_EQ(join_path("C:\\shots", "a.exr"), "C:\\shots\\a.exr");

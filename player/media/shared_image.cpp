@@ -101,10 +101,3 @@ void write_shared_image_record(io::binary_archive_writer& archive, const shmem_c
     archive.write_sequence_size(std::ssize(bytes));
     archive.write_bytes(bytes.data(), std::ssize(bytes));
 }
-
-std::vector<unsigned char> read_shared_image_record(io::binary_archive_reader& archive)
-{
-    std::vector<unsigned char> bytes;
-    archive.read_array(bytes, archive.read_sequence_size());
-    return bytes;
-}

@@ -44,4 +44,3 @@ std::shared_ptr<shmem_context> create_shared_image(const std::string& name,
 
 // The block as a packed composition keeps it.
 void write_shared_image_record(io::binary_archive_writer& archive, const shmem_context& block);
-std::vector<unsigned char> read_shared_image_record(io::binary_archive_reader& archive);

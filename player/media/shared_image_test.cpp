@@ -90,10 +90,12 @@ TEST(shared_image, a_composition_keeps_the_block)
     }
     io::memory_reader bytes(file.bytes());
     io::binary_archive_reader archive(bytes);
+    std::vector<unsigned char> block;
+    archive.read_array(block, archive.read_sequence_size());
     track_info layer;
     layer.source_type = ti_source_type::shmem;
     layer.path = "shm:/" + block_name;
-    EXPECT_TRUE(open_stored_shared_memory(layer, read_shared_image_record(archive)));
+    EXPECT_TRUE(open_stored_shared_memory(layer, block));
     EXPECT_EQ(layer.width, 2);
     EXPECT_TRUE(open_shared_image(block_name)) << "others find it while the layer lives";
 }
