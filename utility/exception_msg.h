@@ -2,8 +2,8 @@
 
 namespace TUtils {
 
-// The library's one exception: "[SequenceDetail::Block] Could not allocate memory". The text is cut after
-// 1023 bytes.
+// An exception with a text like "[SequenceDetail::Block] Could not allocate memory", cut after 1023 bytes.
+// Nothing here throws it: failures come back as an ErrorCode, and memory that runs out is a std::bad_alloc.
 class ExceptionMsg
 {
   public:

@@ -418,7 +418,7 @@ class state : public composition_members, public settings_members, public run_me
     // timeline longer.
     bool add_layer(track_info layer, bool apply_default_aspect);
     void insert_layer_at(int index, track_info layer);
-    void swap_layers(int a, int b);
+    void swap_layers(int a, int b); // without a caller: move_layer_in_stack() is what users do
 
     bool pair_stereo_layer(); // adds the other eye of the selected layer
     bool can_split_image_layers() const;

@@ -12,7 +12,8 @@ namespace img {
 // One colour, given as three film codes: red, green, blue and the unused fourth value in fixed point.
 std::array<std::uint16_t, 4> lut3d_sample(const std::uint16_t* lut3, int red, int green, int blue);
 
-// Native words of three film codes, as in packed_rows.h. Pictures in shared memory come this way.
+// Native words of three film codes, as in packed_rows.h. No program here needs these two: pictures are
+// unpacked before a table changes their colours.
 void lut3d_packed10_to_planes8(const void* words, std::uint8_t* red, std::uint8_t* green, std::uint8_t* blue,
                                const std::uint16_t* lut3, const std::uint8_t* fixed_bytes, std::size_t count);
 void lut3d_packed10_to_planes32(const void* words, float* red, float* green, float* blue,

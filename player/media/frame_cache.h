@@ -23,6 +23,7 @@ std::int64_t frame_bytes(const img::image& frame); // what its pixels take
 cached_frame find_cached_frame(const cache_key& key);
 bool is_frame_cached(const cache_key& key);
 // Makes a frame known for as long as somebody holds it. The one known before under this key is forgotten.
+// For frames that were made elsewhere: those of files come through frame_reading below.
 void store_cached_frame(const cache_key& key, const cached_frame& frame);
 // Holds on to a stored frame as the one used last, and applies the memory rule.
 void touch_cached_frame(const cache_key& key, const cached_frame& frame);

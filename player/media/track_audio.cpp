@@ -1,5 +1,4 @@
 #include "player/media/ffmpeg_context.h"
-#include "player/media/qivf_source.h"
 #include "player/media/quicktime_reader.h"
 #include "player/media/track_info.h"
 #include "player/media/wave_context.h"

@@ -76,11 +76,9 @@ struct track_info : layer_record {
     // The same for layers whose frames come out of the cache.
     void invalidate_source_images();
 
-    // After a composition's reader has filled the members: no number is beyond what the rest of the program
-    // counts on, and what follows from the members is made anew.
+    // After a composition's reader has filled the members (track_validation.cpp): no number is beyond what
+    // the rest of the program counts on, and what follows from the members is made anew.
     void finish_reading();
-    // The kind to write into a composition: a movie that can't be opened now may be back tomorrow.
-    ti_source_type stored_source_type() const;
 
     // --- Settings that have consequences (track_settings.cpp). All others are assigned.
 
@@ -257,9 +255,9 @@ struct track_info : layer_record {
     // Opens a movie or a sound again, for example after a composition was read; other kinds need no opening.
     // Time, place and name of the layer stay. On failure its kind is none until a later call succeeds.
     void open_source();
-    // For a source that has got other frames: `count` in all, of which so many stand before the one that was
-    // the first; below 0 when that and others are gone. Each frame stays at its time. So do points that cut
-    // the source; others follow its ends.
+    // For a source that has got other frames (track_timing.cpp): `count` in all, of which so many stand
+    // before the one that was the first; below 0 when that and others are gone. Each frame stays at its time.
+    // So do points that cut the source; others follow its ends.
     void change_frames(std::int32_t count, std::int64_t ahead = 0);
     // Shows what another layer shows, for about as long as before. Place, grading and time stay.
     void take_source(const track_info& other);
@@ -270,6 +268,8 @@ struct track_info : layer_record {
     bool embed_source();
     // Closes readers and drops every picture that can be made again, for a deleted layer that undo keeps.
     void detach_media();
+    // The kind to write into a composition: a movie that can't be opened now may be back tomorrow.
+    ti_source_type stored_source_type() const;
 
     // --- Versions of the source (track_versions.cpp; source_versions.h tells what a version is)
 
@@ -291,8 +291,6 @@ struct track_info : layer_record {
     void request_preload(bool caching_off, std::int32_t first, std::int32_t end, bool parallel,
                          std::uint64_t makes_go = 0) const;
     void cancel_preload() const;
-    // To be called when frames get other names or keys: what is on its way is of no use any more.
-    void source_changed();
     // Keeps the frame at a time in the cache for longer. Loads nothing.
     void touch_cached_frame(double time, cache_resolution_type resolution) const;
     // Whether a preload thread could still do something for the frame at a time.
@@ -307,6 +305,8 @@ struct track_info : layer_record {
     void start_reading(const std::shared_ptr<awaited_frame>& frame) const;
     // Once it has arrived, before it's shown.
     void take_awaited_frame(const awaited_frame& frame);
+    // To be called when frames get other names or keys: what is on its way is of no use any more.
+    void source_changed();
     // Why a frame that was asked for can't be shown, as the command line says it; empty for others.
     std::string frame_fault(std::int32_t source_frame) const;
 
@@ -364,7 +364,7 @@ struct track_info : layer_record {
     box crop_rect() const; // relative to the layer's centre
     box bounds(cache_resolution_type resolution, bool caching_off) const;
 
-    void note_usage() const; // for the usage report
+    void note_usage() const; // for the usage report (track_usage.cpp)
 
   private:
     void start_files_look(files_look_type type);

@@ -1,4 +1,3 @@
-#include "player/base/usage.h"
 #include "player/media/layer_info_text.h"
 #include "player/media/source_versions.h"
 #include "player/media/stored_colors.h"

@@ -1,4 +1,3 @@
-#include "player/base/paths.h"
 #include "player/media/awaited_frame.h"
 #include "player/media/frame_loaders.h"
 #include "player/media/preload.h"

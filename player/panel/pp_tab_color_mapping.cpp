@@ -3,7 +3,6 @@
 #include "player/base/paths.h"
 #include "player/base/text.h"
 #include "player/document/shell_services.h"
-#include "player/fields/layer_fields.h"
 #include "player/panel/lookup_files.h"
 #include "player/panel/tabs.h"
 
