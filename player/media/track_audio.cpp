@@ -1,3 +1,4 @@
+#include "player/formats/qivf.h"
 #include "player/media/ffmpeg_context.h"
 #include "player/media/quicktime_reader.h"
 #include "player/media/track_info.h"
