@@ -1,6 +1,7 @@
 #include "player/export/after_effects_script.h"
 
 #include "player/base/paths.h"
+#include "player/export/left_out.h"
 #include "player/export/script_text.h"
 
 #include <algorithm>
@@ -25,25 +26,6 @@ std::string literal(std::string_view text)
 const char* truth(bool value)
 {
     return value ? "true" : "false";
-}
-
-bool has_file(ti_source_type type)
-{
-    switch (type) {
-    case ti_source_type::image:
-    case ti_source_type::sequence:
-    case ti_source_type::rtv:
-    case ti_source_type::avi:
-    case ti_source_type::directshow:
-    case ti_source_type::quicktime:
-    case ti_source_type::wave:
-    case ti_source_type::ph_cine:
-    case ti_source_type::r3d:
-    case ti_source_type::qivf:
-        return true;
-    default:
-        return false;
-    }
 }
 
 const char* blending_mode(img::blend_type type)
@@ -158,7 +140,7 @@ void write_jsx_layer(std::string& out, const track_info& layer, double fps, jiv:
                      double aspect)
 {
     out += "   {\n";
-    if (has_file(layer.source_type))
+    if (is_image_like(layer.source_type) || layer.source_type == ti_source_type::wave)
         write_jsx_import(out, layer, fps);
     else
         script_printf(out, "      var item = project.importPlaceholder( \"%s\", %d, %d, %f, %f );\n\n",
@@ -187,7 +169,9 @@ void write_jsx_layer(std::string& out, const track_info& layer, double fps, jiv:
         };
         set("position", "Position",
             pair(std::int64_t{half_mask.width} + layer.pos.x, std::int64_t{half_mask.height} + layer.pos.y));
-        set("scale", "Scale", pair(layer.scale_x, layer.scale_y));
+        set("scale", "Scale",
+            pair(layer.flip_x ? -layer.scale_x : layer.scale_x,
+                 layer.flip_y ? -layer.scale_y : layer.scale_y));
         set("opacity", "Opacity", std::to_string(layer.opacity));
         write_jsx_color_effects(out, layer.tf);
     }
@@ -216,6 +200,7 @@ void write_after_effects_script(std::string& out, const jiv::state& state, const
     script_printf(out, "   comp.bgColor = [ %f, %f, %f ];\n\n   var layers = comp.layers;\n\n",
                   back.red / 255.0, back.green / 255.0, back.blue / 255.0);
     for (int i = state.layer_count() - 1; i >= 0; i--)
-        write_jsx_layer(out, state.layer_at(i), fps, {mask.width / 2, mask.height / 2}, state.aspect());
+        write_jsx_layer(out, at_source_speed(state.layer_at(i)), fps, {mask.width / 2, mask.height / 2},
+                        state.aspect());
     out += "   app.endUndoGroup();\n}\n";
 }

@@ -1,6 +1,7 @@
 #include "player/export/nuke_script.h"
 
 #include "player/base/paths.h"
+#include "player/export/left_out.h"
 #include "player/export/nuke_colors.h"
 #include "player/export/script_text.h"
 
@@ -107,31 +108,28 @@ void write_nuke_sequence_read(std::string& out, const track_info& layer, const p
     write_time_offset(out, std::int64_t{place.offset} + layer.begin - first);
 }
 
+// Movies count from 1 there.
+void write_movie_read(std::string& out, const track_info& layer, const placement& place)
+{
+    write_nuke_read_node(out, layer, place, to_forward_slashes(layer.path), layer.in_point() + 1,
+                         std::min(layer.length(), layer.out_point()));
+    write_time_offset(out, std::int64_t{place.offset} + layer.begin - 1);
+}
+
 // False for layers that no node can show.
 bool write_source(std::string& out, const track_info& layer, const placement& place)
 {
-    const std::string path = to_forward_slashes(layer.path);
-    switch (layer.source_type) {
-    case ti_source_type::image:
-        write_nuke_read_node(out, layer, place, path, std::int64_t{place.offset} + layer.timeline_in_point(),
+    if (layer.source_type == ti_source_type::image)
+        write_nuke_read_node(out, layer, place, to_forward_slashes(layer.path),
+                             std::int64_t{place.offset} + layer.timeline_in_point(),
                              std::int64_t{place.offset} + layer.timeline_out_point() - 1);
-        return true;
-    case ti_source_type::sequence:
+    else if (layer.source_type == ti_source_type::sequence)
         write_nuke_sequence_read(out, layer, place);
-        return true;
-    case ti_source_type::rtv:
-    case ti_source_type::avi:
-    case ti_source_type::directshow:
-    case ti_source_type::quicktime:
-    case ti_source_type::ph_cine:
-    case ti_source_type::r3d:
-    case ti_source_type::qivf:
-        write_nuke_read_node(out, layer, place, path, layer.in_point(), layer.out_point());
-        write_time_offset(out, std::int64_t{place.offset} + layer.begin);
-        return true;
-    default:
+    else if (is_reader_kind(layer.source_type))
+        write_movie_read(out, layer, place);
+    else
         return false;
-    }
+    return true;
 }
 
 // --- Layers
@@ -140,16 +138,18 @@ void write_transform(std::string& out, const track_info& layer, size canvas)
 {
     const std::int64_t x = std::int64_t{canvas.width / 2} + layer.pos.x - layer.width / 2;
     const std::int64_t y = std::int64_t{canvas.height / 2} - layer.pos.y - layer.height / 2;
-    if (layer.scale_x == 100 && layer.scale_y == 100 && x == 0 && y == 0) return;
+    const double scale_x = layer.scale_x / (layer.flip_x ? -100.0 : 100.0);
+    const double scale_y = layer.scale_y / (layer.flip_y ? -100.0 : 100.0);
+    if (scale_x == 1 && scale_y == 1 && x == 0 && y == 0) return;
     script_printf(out, "Transform {\n translate {%d %d}\n scale {%.2f %.2f}\n center {%d %d}\n}\n\n",
-                  math::saturated(x), math::saturated(y), layer.scale_x / 100.0, layer.scale_y / 100.0,
-                  layer.width / 2, layer.height / 2);
+                  math::saturated(x), math::saturated(y), scale_x, scale_y, layer.width / 2,
+                  layer.height / 2);
 }
 
 // False when the layer has no nodes.
 bool write_nuke_layer_nodes(std::string& out, const track_info& layer, const placement& place)
 {
-    if (!write_source(out, layer, place)) return false;
+    if (!write_source(out, at_source_speed(layer), place)) return false;
     if (layer.layer.key == 2)
         script_printf(out, "Shuffle {\n in \"%s\"\n}\n\n", literal(layer.layer.name).c_str());
     write_nuke_color_nodes(out, layer.tf);

@@ -5,13 +5,14 @@
 #include "player/base/paths.h"
 #include "player/export/after_effects_script.h"
 #include "player/export/command_file.h"
+#include "player/export/left_out.h"
 #include "player/export/nuke_script.h"
 #include "player/export/script_text.h"
 #include "player/shell/main_window.h"
 
 namespace {
 
-void write_text(const std::string& path, const std::string& text)
+void write_text(const std::string& path, const std::string& text, const std::string& left_out)
 {
     platform::file_replacement file;
     if (const int error = file.open(path)) {
@@ -21,9 +22,11 @@ void write_text(const std::string& path, const std::string& text)
     const std::string lines = to_crlf(text);
     int error = file.write(lines.data(), std::ssize(lines));
     if (!error) error = file.commit();
-    if (!error) return;
-    report_io_exception(io::write_error(path, error));
-    note_failed_file();
+    if (error) {
+        report_io_exception(io::write_error(path, error));
+        return note_failed_file();
+    }
+    if (!left_out.empty()) command_printf("\"%s\": Left out: %s\n", path.c_str(), left_out.c_str());
 }
 
 } // namespace
@@ -33,19 +36,19 @@ void export_composition_as_jsx(const std::string& path, const jiv::state& docume
     const std::string file = path_filename(current_composition_path());
     std::string text;
     write_after_effects_script(text, document, file.empty() ? "unnamed.zplcomp" : file);
-    write_text(path, text);
+    write_text(path, text, left_out_of_after_effects_script(document));
 }
 
 void export_composition_as_nk(const std::string& path, const jiv::state& document)
 {
     std::string text;
     write_nuke_script(text, document);
-    write_text(path, text);
+    write_text(path, text, left_out_of_nuke_script(document));
 }
 
 void export_composition_as_command_file(const std::string& path, const jiv::state& document)
 {
     std::string text;
     write_command_file(text, document);
-    write_text(path, text);
+    write_text(path, text, left_out_of_command_file(document));
 }

@@ -1,0 +1,104 @@
+#include "player/export/left_out.h"
+
+#include "player/export/command_file.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+using T = track_info;
+
+struct setting {
+    const char* name;
+    bool (*is_used)(const T& layer);
+    bool nuke_has_it = false;
+};
+constexpr setting settings[] = {
+    {"speed", [](const T& l) { return l.retime != 1 && !l.has_single_frame_source(); }},
+    {"crop", [](const T& l) { return l.crop; }},
+    {"lookup table", [](const T& l) { return !l.tf.lookup_table_name().empty(); }},
+    {"colour key", [](const T& l) { return l.ck_primary.enabled || l.ck_secondary.enabled; }},
+    {"alpha source", [](const T& l) { return l.alpha_source_id != 0; }},
+    {"fades", [](const T& l) { return l.fade_in != 0 || l.fade_out != 0; }},
+    {"inversion", [](const T& l) { return l.invert_color || l.invert_alpha; }},
+    {"temperature", [](const T& l) { return l.tf.temperature() != 6600; }, true},
+    {"soft clip", [](const T& l) { return l.tf.soft_clip() != 0; }, true},
+};
+
+std::string joined(const std::vector<std::string>& parts, const char* separator)
+{
+    std::string text;
+    for (const std::string& part : parts)
+        text += (text.empty() ? "" : separator) + part;
+    return text;
+}
+
+bool is_painted(const img::image& canvas)
+{
+    return std::ranges::any_of(canvas.planes, [](const auto& plane) {
+        return std::ranges::any_of(plane, [](auto value) { return value != 0; });
+    });
+}
+
+bool is_painted(const T& layer)
+{
+    return is_painted(*layer.brush_image) ||
+           std::ranges::any_of(layer.brush_frames, [](const auto& one) { return is_painted(*one.second); });
+}
+
+// `lost` names what a layer loses; "layer" is all of it.
+template <class Lost>
+std::string list_layers(const jiv::state& state, Lost lost)
+{
+    std::vector<std::string> parts;
+    for (const T& layer : state.tracks_) {
+        const std::string name = '"' + layer.name + '"';
+        const std::string what = lost(layer);
+        if (!what.empty()) parts.push_back(what == "layer" ? "layer " + name : what + " of " + name);
+    }
+    return joined(parts, "; ");
+}
+
+std::string lost_settings(const T& layer, bool in_nuke)
+{
+    std::vector<std::string> names;
+    for (const setting& one : settings)
+        if (!(in_nuke && one.nuke_has_it) && one.is_used(layer)) names.emplace_back(one.name);
+    return joined(names, ", ");
+}
+
+} // namespace
+
+std::string left_out_of_nuke_script(const jiv::state& state)
+{
+    return list_layers(state, [](const T& layer) {
+        return is_image_like(layer.source_type) ? lost_settings(layer, true) : "layer";
+    });
+}
+
+std::string left_out_of_after_effects_script(const jiv::state& state)
+{
+    return list_layers(state, [](const T& layer) -> std::string {
+        const ti_source_type type = layer.source_type;
+        const bool is_there =
+            is_image_like(type) || type == ti_source_type::wave || type == ti_source_type::adjustment;
+        return is_there ? lost_settings(layer, false) : "layer";
+    });
+}
+
+std::string left_out_of_command_file(const jiv::state& state)
+{
+    return list_layers(state, [](const T& layer) {
+        std::string text;
+        write_layer_options(text, nullptr, layer);
+        return text.empty() ? "layer" : is_painted(layer) ? "painting" : "";
+    });
+}
+
+track_info at_source_speed(const track_info& layer)
+{
+    track_info played = layer;
+    if (!layer.has_single_frame_source()) played.retime = 1; // a picture has its length there
+    return played;
+}
