@@ -30,6 +30,14 @@ bool is_heard_at_start(const std::string& word);
 // one; a script's save does nothing then.
 std::string pressed_command(const std::string& command);
 
+// An empty name is none, and noted as a failed file: scripts pass it when a variable isn't set, and as a path
+// it would be the current folder.
+inline bool is_file_name(const std::string& path)
+{
+    if (path.empty()) note_failed_file();
+    return !path.empty();
+}
+
 // Around what a command does with files and pictures: a failure that it throws is noted, too.
 template <class Work>
 auto noting_failure(Work work)

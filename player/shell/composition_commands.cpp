@@ -16,7 +16,7 @@ namespace {
 auto with_file(void (*use)(const std::string& path))
 {
     return [use](const std::string& path) {
-        if (path.empty()) return note_failed_file(), false;
+        if (!is_file_name(path)) return false;
         use(path);
         return true;
     };

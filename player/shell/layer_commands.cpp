@@ -35,10 +35,13 @@ auto add_covering(bool (state::*add)())
 
 auto replace_with(bool single_image)
 {
-    return noting_failure([single_image](state& state, const std::string& path) {
+    const auto replace = noting_failure([single_image](state& state, const std::string& path) {
         required_layer(state);
         replace_selected_layer_and_remember(media_path(path), single_image);
     });
+    return [replace](state& state, const std::string& path) {
+        return is_file_name(path) && replace(state, path);
+    };
 }
 
 void choose_layer()
