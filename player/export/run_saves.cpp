@@ -8,6 +8,17 @@
 
 namespace {
 
+// What nobody knows leaves the usual way to write such a file.
+void report_unknown_words(const save_words& words, bool is_image)
+{
+    const auto report = [&](const char* what, const std::string& word) {
+        command_printf("\"%s\": Unknown %s \"%s\"\n", words.path.c_str(), what, word.c_str());
+    };
+    if (is_image && !words.codec.empty() && exr_compression_from_name(words.codec) == 0)
+        report("codec", words.codec);
+    if (!is_quality(words.quality)) report("quality", words.quality);
+}
+
 // What the extension stands for. None when nothing is known about it, which has been reported.
 std::optional<save_target> target_of(const save_words& words)
 {
@@ -19,9 +30,11 @@ std::optional<save_target> target_of(const save_words& words)
                         .quality = quality,
                         .compressed_sound = words.compressed_sound};
     };
-    if (words.extension == ".wav")
+    if (words.extension == ".wav") {
         target.what = save_target::kind::wave;
-    else if (words.extension == ".avi")
+        return target;
+    }
+    if (words.extension == ".avi")
         movie(movie_kind::avi, 0);
     else if (words.extension == ".mov")
         movie(movie_kind::quicktime, quality_percent_from_name(words.quality));
@@ -33,6 +46,7 @@ std::optional<save_target> target_of(const save_words& words)
         report_invalid_file_type(words.path);
         return std::nullopt;
     }
+    report_unknown_words(words, target.what == save_target::kind::images);
     return target;
 }
 

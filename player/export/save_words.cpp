@@ -23,13 +23,20 @@ int quality_from_name(const std::string& word, const std::array<int, 5>& scale, 
 
 save_words parse_save_words(const std::string& argument)
 {
-    std::vector<std::string> words = split_at_char(argument, ',');
+    const std::size_t folder = path_directory(argument).size(); // may have commas, too
+    std::vector<std::string> words = split_at_char(argument.substr(folder), ',');
     words.resize(4);
+    words[0].insert(0, argument, 0, folder);
     return {.path = words[0],
             .extension = to_lower(path_extension(words[0])),
             .codec = words[1],
             .quality = words[2],
             .compressed_sound = words[3] != "pcm"};
+}
+
+bool is_quality(const std::string& word)
+{
+    return word.empty() || quality_from_name(word, {1, 1, 1, 1, 1}, 0) != 0;
 }
 
 int image_quality_from_name(const std::string& word)

@@ -20,6 +20,9 @@ TEST(SaveWords, AskForACodecAndAQuality)
     EXPECT_EQ(codec_fourcc("avc"), 0x61766320u);
     EXPECT_EQ(codec_fourcc(""), 0x20202020u);
 
+    EXPECT_TRUE(is_quality("") && is_quality("lowest") && is_quality("33"));
+    EXPECT_FALSE(is_quality("Best") || is_quality("150"));
+
     const save_words words = parse_save_words("a.b/Clip.EXR,dwaa,best,pcm,more");
     EXPECT_EQ(words.path, "a.b/Clip.EXR");
     EXPECT_EQ(words.extension, ".exr");
@@ -27,6 +30,7 @@ TEST(SaveWords, AskForACodecAndAQuality)
     EXPECT_EQ(image_options_of(words).compression, 5);
     EXPECT_EQ(image_options_of(words).quality, 100);
     EXPECT_TRUE(parse_save_words("clip.mov,jpeg").compressed_sound);
+    EXPECT_EQ(parse_save_words("a,b/c,d/e.mov,jpeg").path, "a,b/c,d/e.mov");
 }
 
 } // namespace
