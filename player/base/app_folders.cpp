@@ -45,7 +45,8 @@ std::string app_folder_path(app_folder folder, bool create)
     const std::string path = own + subfolder;
     if (create && !is_directory(path)) {
         platform::make_private_directory(own);
-        platform::make_directories(path);
+        // Services have a home that isn't there, such as /nonexistent, and it isn't ours to make.
+        if (is_directory(own)) platform::make_directories(path);
     }
     return is_directory(path) ? path : std::string();
 }

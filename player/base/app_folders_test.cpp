@@ -18,8 +18,11 @@ TEST(AppFolders, TheUsersAreMadeWhenNeededAndPrivate)
     EXPECT_EQ(std::filesystem::status(home / ".zantorplayer").permissions(),
               std::filesystem::perms::owner_all);
     home.write("taken");
-    platform::override_environment("HOME", home / "taken");
-    EXPECT_EQ(app_folder_path(app_folder::home, true), "");
+    for (const char* const not_ours : {"taken", "missing"}) {
+        platform::override_environment("HOME", home / not_ours);
+        EXPECT_EQ(app_folder_path(app_folder::home, true), "");
+    }
+    EXPECT_FALSE(std::filesystem::exists(home / "missing"));
     platform::override_environment("HOME", old_home);
 }
 
