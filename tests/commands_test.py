@@ -196,7 +196,7 @@ class Commands(PlayerTest):
             "--test_eq=t,%{zoom},7": ["Test 't' failed: '100' != '7'"],
             "--test_eq=a,{x,y},x,y": ["'a,{x,y},x,y': invalid argument for --test_eq"],
             "nothing.mov": [f'"{self.folder}/nothing.mov": Open error: No such file or directory'],
-            "--stdout=/nowhere/x": ['"/nowhere/x": Create error 2 (0x00000002)'],
+            "--stdout=/nowhere/x": ['"/nowhere/x": Create error 2 (0x00000002): No such file or directory'],
         }
         self.assertEqual(self.run_words("--var:a=x,y", *cases, status=1)[1], sum(cases.values(), []))
 
@@ -275,12 +275,18 @@ class Commands(PlayerTest):
         Path(gone).unlink()
         (self.folder / "bad.png").write_text("no picture")
         words = """none.zplcmd --cmdfile=none --lookup_table=none.cube --1:lookup_table=none.cube --version=v2
-            --layer_replace_with=none.png --layer_replace_with=none.mov --open_composition= --save_composition_as=
-            --export_composition_as=x.xyz --stdout=none/x --clipboard_copy_screen --mail_screen_as_png
+            --layer_replace_with= --layer_replace_with=none.png --layer_replace_with=none.mov --open_composition= --save_composition_as=
+            --export_composition_as=x.xyz --stdout=none/x --stdout=/dev/full --clipboard_copy_screen --mail_screen_as_png
             --open_composition=c.zplcomp bad.png""".split()
         for word in words:
-            done = self.run_player(picture, word, "--save_mask_as_image=b.png", "--exit")
+            done = self.run_player(picture, word, "--print=1", "--save_mask_as_image=b.png", "--exit")
             self.assertEqual((done.returncode, bool(done.stderr)), (1, True), (word, done))
+
+    def test_a_composition_comes_first(self):
+        self.run_words("--save_composition_as=c.zplcomp")
+        self.prints("c.zplcomp", "--fps=24")
+        self.prints("--fps=24", "c.zplcomp", status=1,
+                    err=['"c.zplcomp": A composition has to come first, before all other words'])
 
     def test_exit_ends_the_command_line(self):
         done = self.run_player("--print=1", "--exit", "--print=2")

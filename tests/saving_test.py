@@ -128,10 +128,11 @@ class Commands(SavingTest):
             path.write_text("old")
         frame = self.frames("s", 1, "480x288")
         words = {
-            "--save_layer_as=clip.avi": '"clip.avi": Create error -1610612735 (0xA0000001)',
+            "--save_layer_as=clip.avi": '"clip.avi": Create error -1610612735 (0xA0000001): This system can\'t write AVI movies',
             "--save_layer_as=clip.mp4": '"clip.mp4": Invalid file type',
             "--save_layer_as=a.WAV": '"a.WAV": Layer "s.0001.png" has no audio',
-            "--save_layer_as=o.qivf,,lowest": '"o.qivf": Create error 19 (0x00000013)',
+            "--save_layer_as=c.exr,piz": '"c.exr": Unknown codec "piz"',
+            "--save_layer_as=o.qivf,,lowest": '"o.qivf": Create error 19 (0x00000013): Invalid quality',
         }
         self.assertEqual(self.save(frame, *words, status=1), list(words.values()))
         self.assertEqual(self.files("clip*"), [])

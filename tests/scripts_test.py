@@ -40,7 +40,7 @@ class Exports(PlayerTest):
         self.assertEqual(done.stderr, "".join(f'"{name}": io::write_error: File too large\n' for name in names))
         self.assertEqual((done.returncode, [(self.folder / name).read_text() for name in names]), (1, ["precious"] * 3))
         done = self.run_player("--export_composition_as=none/a.nk", "--export_composition_as=a.txt", "--exit")
-        self.assertEqual(done.stderr, '"none/a.nk": Create error 2 (0x00000002)\n'
+        self.assertEqual(done.stderr, '"none/a.nk": Create error 2 (0x00000002): No such file or directory\n'
                                       '"--export_composition_as=a.txt": Invalid option\n')
         self.assertEqual(done.returncode, 1)
         done = self.run_player("--new_text_layer=9,9,25", "--new_video_layer=x", "--opacity=20", "--new_text_layer=0,0,0",

@@ -1,6 +1,7 @@
 #include "player/base/command_messages.h"
 
 #include <atomic>
+#include <cerrno>
 #include <cstdarg>
 #include <cstdio>
 #include <new>
@@ -17,10 +18,10 @@ std::string about(const std::string& subject, const std::string& text)
     return '"' + subject + "\": " + text + '\n';
 }
 
-void print_code(const std::string& subject, const char* what, std::int32_t code)
+void print_code(const std::string& subject, const char* what, std::int32_t code, const std::string& reason)
 {
-    command_printf("\"%s\": %s error %d (0x%08X)\n", subject.c_str(), what, code,
-                   static_cast<unsigned>(code));
+    command_printf("\"%s\": %s error %d (0x%08X): %s\n", subject.c_str(), what, code,
+                   static_cast<unsigned>(code), reason.c_str());
 }
 
 void print_about(const std::string& subject, const char* what)
@@ -55,6 +56,17 @@ bool has_failed_file()
 void note_failed_file()
 {
     file_failed = true;
+}
+
+void flush_printed()
+{
+    errno = 0;
+    const bool failed = std::fflush(stdout) != 0 || std::ferror(stdout) != 0;
+    const int error = errno;
+    std::clearerr(stdout);
+    if (!failed || error == EPIPE) return; // whoever reads the first lines alone has what they want
+    report_io_exception(io::write_error("Standard output", error ? error : EIO));
+    note_failed_file();
 }
 
 void report_lines(const message_lines& lines)
@@ -152,9 +164,9 @@ void report_open_error(const std::string& path)
     print_about(path, "Open error");
 }
 
-void report_open_error_code(const std::string& path, std::int32_t code)
+void report_open_error_code(const std::string& path, std::int32_t code, const std::string& reason)
 {
-    print_code(path, "Open", code);
+    print_code(path, "Open", code, reason);
 }
 
 void report_open_error_text(const std::string& path, const std::string& reason)
@@ -167,9 +179,9 @@ void report_no_images(const std::string& path)
     print_about(path, "Path contains no images");
 }
 
-void report_create_error(const std::string& subject, std::int32_t code)
+void report_create_error(const std::string& subject, std::int32_t code, const std::string& reason)
 {
-    print_code(subject, "Create", code);
+    print_code(subject, "Create", code, reason);
 }
 
 void report_invalid_file_type(const std::string& path)

@@ -62,6 +62,9 @@ class command_messages_kept
 bool has_failed_file();
 void note_failed_file();
 
+// Sends off what has been printed on standard output. A full disk counts as a failed file.
+void flush_printed();
+
 void report_lines(const message_lines& lines);
 [[gnu::format(printf, 1, 2)]] void command_printf(const char* format, ...);
 
@@ -84,10 +87,10 @@ void report_invalid_suboption(const std::string& subject, int index, const std::
 void report_count_mismatch(const std::string& subject, int layers, int values);
 
 void report_open_error(const std::string& path);
-void report_open_error_code(const std::string& path, std::int32_t code);
+void report_open_error_code(const std::string& path, std::int32_t code, const std::string& reason);
 void report_open_error_text(const std::string& path, const std::string& reason);
 void report_no_images(const std::string& path);
-void report_create_error(const std::string& subject, std::int32_t code);
+void report_create_error(const std::string& subject, std::int32_t code, const std::string& reason);
 void report_invalid_file_type(const std::string& path);
 void report_layer_has_no_audio(const std::string& subject, const std::string& layer);
 void report_no_work_area_audio(const std::string& subject);

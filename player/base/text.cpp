@@ -107,6 +107,11 @@ std::u16string elide_middle(const std::u16string& text, std::size_t length)
     return text.substr(0, length / 2) + u"..." + text.substr(text.size() - length / 2);
 }
 
+void remove_byte_order_mark(std::string& text)
+{
+    if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
+}
+
 std::vector<std::string> split_at_char(std::string_view text, char separator)
 {
     std::vector<std::string> pieces;

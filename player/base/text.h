@@ -20,6 +20,9 @@ bool is_utf8(std::string_view text);
 // Byte by byte: the classic locale changes A to Z only.
 std::string to_lower(std::string_view text, const std::locale& locale = std::locale::classic());
 
+// Editors of other systems put one before the first letter.
+void remove_byte_order_mark(std::string& text);
+
 // The beginning and the end of a text that is longer than that, with "..." between them.
 std::u16string elide_middle(const std::u16string& text, std::size_t length);
 

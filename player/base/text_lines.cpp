@@ -11,7 +11,7 @@ std::vector<std::string> read_text_lines(const std::string& path)
         io::read_rest(file, text);
     } catch (const io::exception&) {
     }
-    if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
+    remove_byte_order_mark(text);
     std::vector<std::string> lines = split_at_char(text, '\n');
     for (std::string& line : lines)
         if (line.ends_with('\r')) line.pop_back();

@@ -53,7 +53,7 @@ void document_save::open_movie(int width, int height, int rate, bool has_sound)
     int error = 0;
     movie_ = movie_output::open(path(), movie, error);
     if (movie_) return;
-    report_create_error(path(), error);
+    report_create_error(path(), error, movie_output::error_text(movie.kind, error));
     throw failed();
 }
 

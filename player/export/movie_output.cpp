@@ -1,12 +1,10 @@
 #include "player/export/movie_output.h"
 
-#include "platform/system.h"
 #include "player/base/version.h"
 #include "player/export/qivf_save.h"
 #include "player/media/ffmpeg_save.h"
 #include "player/media/quicktime_writer.h"
 
-#include <cerrno>
 #include <stdexcept>
 
 namespace {
@@ -30,8 +28,7 @@ class qivf_output final : public movie_output
   private:
     static void check(int result)
     {
-        if (result == img::qivf_disk_full) throw std::runtime_error(platform::error_text(ENOSPC));
-        if (result) throw std::runtime_error("Write error " + std::to_string(result));
+        if (result) throw std::runtime_error(img::qivf_result_text(result));
     }
 
     bool has_sound_;
@@ -111,4 +108,18 @@ std::unique_ptr<movie_output> movie_output::open(const std::string& path, const 
     }
     error = static_cast<int>(0xA0000001);
     return nullptr;
+}
+
+std::string movie_output::error_text(movie_kind kind, int error)
+{
+    switch (kind) {
+    case movie_kind::qivf:
+        return img::qivf_result_text(error);
+    case movie_kind::avi:
+        return "This system can't write AVI movies";
+    case movie_kind::quicktime:
+    case movie_kind::ffmpeg:
+        break;
+    }
+    return ffmpeg_error_text(error);
 }

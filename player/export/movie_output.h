@@ -31,6 +31,7 @@ class movie_output
     // Null when there can't be such a movie; `error` is its writer's code.
     static std::unique_ptr<movie_output> open(const std::string& path, const movie_settings& settings,
                                               int& error);
+    static std::string error_text(movie_kind kind, int error);
     virtual ~movie_output() = default;
 
     // Some movies take the sound frame by frame, some after the last frame, and the others have none.

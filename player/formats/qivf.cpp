@@ -1,32 +1,54 @@
 #include "player/formats/qivf.h"
 
+#include "platform/system.h"
+
 #include <cerrno>
 
 namespace img {
 
+namespace {
+
+constexpr struct {
+    int error;
+    int result;
+} system_errors[] = {
+    {EACCES, qivf_access_denied},    {EBADF, qivf_bad_descriptor},  {EEXIST, qivf_file_exists},
+    {EINVAL, qivf_invalid_argument}, {EMFILE, qivf_too_many_files}, {ENOENT, qivf_no_such_file},
+    {ENOMEM, qivf_out_of_memory},    {ENOSPC, qivf_disk_full},      {EIO, qivf_system_error},
+};
+
+} // namespace
+
 int qivf_result_from_errno(int error)
 {
-    switch (error) {
-    case 0:
-        return 0;
-    case EACCES:
-        return qivf_access_denied;
-    case EBADF:
-        return qivf_bad_descriptor;
-    case EEXIST:
-        return qivf_file_exists;
-    case EINVAL:
-        return qivf_invalid_argument;
-    case EMFILE:
-        return qivf_too_many_files;
-    case ENOENT:
-        return qivf_no_such_file;
-    case ENOMEM:
-        return qivf_out_of_memory;
-    case ENOSPC:
-        return qivf_disk_full;
+    if (error == 0) return 0;
+    for (const auto& [number, result] : system_errors)
+        if (number == error) return result;
+    return qivf_system_error;
+}
+
+std::string qivf_result_text(int result)
+{
+    for (const auto& [number, known] : system_errors)
+        if (known == result) return platform::error_text(number);
+    switch (result) {
+    case qivf_bad_magic:
+        return "This is no QIVF movie";
+    case qivf_bad_version:
+        return "Unknown version";
+    case qivf_bad_width:
+    case qivf_bad_height:
+    case qivf_bad_tile_width:
+    case qivf_bad_tile_height:
+        return "Invalid size";
+    case qivf_bad_quality:
+        return "Invalid quality";
+    case qivf_end_of_file:
+    case qivf_no_header:
+    case qivf_no_index:
+        return "The file is incomplete";
     default:
-        return qivf_system_error;
+        return "The file is damaged";
     }
 }
 

@@ -54,6 +54,7 @@ enum qivf_result {
     qivf_bad_length = 36,
 };
 int qivf_result_from_errno(int error);
+std::string qivf_result_text(int result);
 
 // As it stands in the file.
 struct qivf_header {

@@ -5,6 +5,7 @@
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
 #include "player/media/ffmpeg_context.h"
+#include "player/media/ffmpeg_save.h"
 #include "player/media/movie_file.h"
 #include "player/media/qivf_source.h"
 #include "player/media/quicktime_reader.h"
@@ -53,7 +54,7 @@ bool open_movie_source(track_info& layer, const std::string& path, std::int32_t 
     if (movie)
         report_open_error_text(path, "file has no frames");
     else if (error)
-        report_open_error_code(path, error);
+        report_open_error_code(path, error, ffmpeg_error_text(error));
     else
         report_open_error_text(path, "file has no moving pictures");
     return false;
@@ -64,7 +65,7 @@ bool open_qivf_source(track_info& layer, const std::string& path, std::int32_t r
     int result = 0;
     const auto movie = img::qivf_open(path, result);
     if (!movie) {
-        report_open_error_code(path, result);
+        report_open_error_code(path, result, img::qivf_result_text(result));
         return false;
     }
     const img::qivf_header& header = img::qivf_get_header(*movie);
@@ -86,7 +87,8 @@ bool open_quicktime_source(track_info& layer, const std::string& path, std::int3
     int error = 0;
     const auto movie = start_movie_reader(path, error);
     if (!movie) {
-        report_open_error_code(path, error);
+        report_open_error_code(path, error,
+                               error == -102 ? "This is no QuickTime movie" : ffmpeg_error_text(error));
         return false;
     }
     const double own = movie->frame_rate() > 0 ? movie->frame_rate() : rate / 100.0;
@@ -151,7 +153,7 @@ bool refuse(ti_source_type kind, const std::string& path)
     const std::int32_t code = kind == ti_source_type::rtv                                      ? -1
                               : kind == ti_source_type::ph_cine || kind == ti_source_type::r3d ? 0
                                                                                                : no_reader;
-    report_open_error_code(path, code);
+    report_open_error_code(path, code, "This system can't read such movies");
     return false;
 }
 

@@ -100,7 +100,7 @@ TEST(http, users_have_passwords)
     scratch.write(".htpasswd", "# nobody\r\n\r\n; yet\n");
     EXPECT_TRUE(http_users::read(path)->admit("anybody", ""));
 
-    scratch.write(".htpasswd", "ann:old\nno colon\nann:a:b\r\nbob::8e3a2777327b2c93b7369679d9a02bfe\n");
+    scratch.write(".htpasswd", "\uFEFFbob::8e3a2777327b2c93b7369679d9a02bfe\nann:old\nno colon\nann:a:b\r\n");
     const auto users = http_users::read(path);
     EXPECT_TRUE(users->admit("ann", "a:b"));
     EXPECT_TRUE(users->admit("bob", "pw"));

@@ -30,6 +30,7 @@ std::shared_ptr<const http_users> http_users::read(const std::string& path)
     io::file file(path, "rb");
     std::string text;
     io::read_rest(file, text);
+    remove_byte_order_mark(text);
     bool any_line = false;
     for (std::string& line : split_at_char(text, '\n')) {
         if (line.ends_with('\r')) line.pop_back();

@@ -1,4 +1,5 @@
 #include "platform/console.h"
+#include "platform/system.h"
 #include "player/base/command_messages.h"
 #include "player/commands/command_table.h"
 #include "player/media/frame_cache.h"
@@ -34,9 +35,10 @@ bool set_transient_to(const std::string& argument)
 auto send_to_file(std::FILE* stream)
 {
     return [stream](const std::string& path) {
+        flush_printed();
         const int error = platform::redirect_stream(stream, path);
         if (error == 0) return true;
-        report_create_error(path, error);
+        report_create_error(path, error, platform::error_text(error));
         note_failed_file();
         return true;
     };
@@ -66,7 +68,8 @@ void register_application_commands()
         {"stdout=filename", "Set standard output to 'filename'", send_to_file(stdout)},
         {"stderr=filename", "Set standard error to 'filename'", send_to_file(stderr)},
         {"print=string",
-         "Prints 'string', replacing field references of the form {scope:field}\n  with their values", print},
+         "Prints 'string', replacing field references of the form %{scope:field}\n  with their values",
+         print},
         {"cache_clear", "Clear all cache", flush_frame_cache},
         {"cache_stop_preload", "Stops preloading a layer", &jiv::state::stop_preload},
         {"http_start", "Start HTTP server", http_start_listening},

@@ -45,8 +45,7 @@ std::string read_text(const std::string& path)
     io::file file(path, "rb");
     std::string text;
     io::read_rest(file, text);
-    const std::string_view byte_order_mark = "\xef\xbb\xbf";
-    if (text.starts_with(byte_order_mark)) text.erase(0, byte_order_mark.size());
+    remove_byte_order_mark(text);
     return text;
 }
 
@@ -78,7 +77,7 @@ void try_to_read(const std::string& file)
 std::size_t open_media(const std::string& word, std::span<const std::string> following)
 {
     if (is_composition_file_name(word)) {
-        report_invalid_file_type(word);
+        command_printf("\"%s\": A composition has to come first, before all other words\n", word.c_str());
         return 0;
     }
     state& state = jiv::document();
@@ -204,7 +203,7 @@ void process_command_line(const std::vector<std::string>& words)
             note_failed_file();
         }
     }
-    std::fflush(stdout); // whoever reads it through a pipe needn't wait for the program's end
+    flush_printed(); // whoever reads it through a pipe needn't wait for the program's end
 }
 
 std::string take_file_faults()

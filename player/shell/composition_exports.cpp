@@ -1,6 +1,7 @@
 #include "player/shell/composition_exports.h"
 
 #include "platform/replace_file.h"
+#include "platform/system.h"
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
 #include "player/export/after_effects_script.h"
@@ -16,7 +17,7 @@ void write_text(const std::string& path, const std::string& text, const std::str
 {
     platform::file_replacement file;
     if (const int error = file.open(path)) {
-        report_create_error(path, error);
+        report_create_error(path, error, platform::error_text(error));
         return note_failed_file();
     }
     const std::string lines = to_crlf(text);
