@@ -67,7 +67,7 @@ void load_skin()
 std::optional<int> hand_over(std::vector<std::string> words)
 {
     const auto asks = [](const std::string& word) {
-        return word == "--attach" || word == "--use_existing_window";
+        return is_heard_at_start(word) && word != "--enable_cpu_render";
     };
     if (std::none_of(words.begin(), words.end(), asks)) return {};
     prepare_for_another_player(words);
