@@ -2,13 +2,17 @@
 
 #include "platform/environment.h"
 #include "platform/system.h"
+#include "player/base/app_folders.h"
 #include "player/base/command_messages.h"
 #include "player/shell/ui_scale.h"
 #include "player/views/image_widget.h"
 
 #include <QApplication>
+#include <QDir>
 #include <QFileDialog>
 #include <QFont>
+#include <QFontDatabase>
+#include <QFontInfo>
 
 #include <cstdlib>
 
@@ -57,6 +61,16 @@ std::string usable_platforms()
     return names + "offscreen";
 }
 
+// A bare server has no fonts, and all texts would be empty there. Qt lists some even so, and remembers for
+// each name what it has found: this one is nobody's.
+void bring_fonts()
+{
+    if (!QFontInfo(QFont("any font")).family().isEmpty()) return;
+    const QString folder = QString::fromStdString(app_folder_path(app_folder::program) + "fonts/");
+    for (const QString& name : QDir(folder).entryList({"*.ttf"}))
+        QFontDatabase::addApplicationFont(folder + name);
+}
+
 // An environment variable that holds for as long as this lives, and not for the programs that we start.
 class passing_variable
 {
@@ -101,6 +115,7 @@ QApplication* application_object()
     platform::use_point_in_numbers();
     // Where it isn't installed, the system would take a much wider one. It knows about Arial and Verdana.
     QFont::insertSubstitution("Tahoma", "Liberation Sans");
+    bring_fonts();
     QFont font = QApplication::font(); // of menus and dialogs
     font.setPointSizeF(font.pointSizeF() * larger);
     QApplication::setFont(font);
