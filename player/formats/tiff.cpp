@@ -343,7 +343,28 @@ void note_damage(image& out, const tiff_stream& stream)
     if (!stream.error.empty()) out.fault = stream.error;
 }
 
-// False when some of the picture can't be decoded.
+// The file's rows are columns of the picture.
+bool lies(std::uint16_t orientation)
+{
+    return orientation >= ORIENTATION_LEFTTOP && orientation <= ORIENTATION_LEFTBOT;
+}
+
+lib::plane<std::uint32_t> stand_up(const lib::plane<std::uint32_t>& lying, std::size_t columns,
+                                   std::size_t rows, std::uint16_t orientation)
+{
+    const bool from_right = orientation == ORIENTATION_RIGHTTOP || orientation == ORIENTATION_RIGHTBOT;
+    const bool from_bottom = orientation == ORIENTATION_LEFTBOT || orientation == ORIENTATION_RIGHTBOT;
+    lib::plane<std::uint32_t> picture(lying.size());
+    for (std::size_t row = 0; row < rows; row++)
+        for (std::size_t column = 0; column < columns; column++) {
+            const std::size_t x = from_right ? rows - 1 - row : row;
+            const std::size_t y = from_bottom ? columns - 1 - column : column;
+            picture.data()[y * rows + x] = lying.data()[row * columns + column];
+        }
+    return picture;
+}
+
+// False when some of the picture can't be decoded. One that lies on its side stays so.
 bool read_rgba(TIFF* tiff, std::uint32_t width, std::uint32_t height, std::uint32_t* raster)
 {
     TIFFRGBAImage reader;
@@ -351,6 +372,7 @@ bool read_rgba(TIFF* tiff, std::uint32_t width, std::uint32_t height, std::uint3
     if (!TIFFRGBAImageOK(tiff, message) || !TIFFRGBAImageBegin(&reader, tiff, 1, message))
         throw io::invalid_format(TIFFFileName(tiff), "Unsupported TIFF variant");
     reader.req_orientation = ORIENTATION_TOPLEFT;
+    if (lies(reader.orientation)) reader.orientation = ORIENTATION_TOPLEFT; // it would be mirrored
     const bool whole = TIFFRGBAImageGet(&reader, raster, width, height);
     TIFFRGBAImageEnd(&reader);
     return whole;
@@ -377,7 +399,9 @@ class tiff_fmt final : public format
         const auto width = get<std::uint32_t>(tiff.get(), TIFFTAG_IMAGEWIDTH);
         const auto height = get<std::uint32_t>(tiff.get(), TIFFTAG_IMAGELENGTH);
         check_picture_size(path, width, height, 8, file.size(), most_packing);
-        begin_picture(out, path, "BGRA", 8, static_cast<int>(width), static_cast<int>(height));
+        const auto orientation = get<std::uint16_t>(tiff.get(), TIFFTAG_ORIENTATION);
+        begin_picture(out, path, "BGRA", 8, static_cast<int>(lies(orientation) ? height : width),
+                      static_cast<int>(lies(orientation) ? width : height));
         if (stream.lacks_tags) note_damage(out, stream);
         if (const byte_tiff bytes(tiff.get()); bytes.is_one()) {
             if (!bytes.load(out, file)) note_damage(out, stream);
@@ -387,6 +411,7 @@ class tiff_fmt final : public format
         // Up to the first strip or tile that can't be decoded.
         lib::plane<std::uint32_t> raster(std::size_t{width} * height);
         if (!read_rgba(tiff.get(), width, height, raster.data())) note_damage(out, stream);
+        if (lies(orientation)) raster = stand_up(raster, width, height, orientation);
         split_bgra32(reinterpret_cast<const std::uint8_t*>(raster.data()), out.planes[2].data(),
                      out.planes[1].data(), out.planes[0].data(), out.planes[3].data(), raster.size());
     }

@@ -66,4 +66,20 @@ TEST(tiff_files, have_the_pixels_that_libtiff_finds)
     }
 }
 
+TEST(tiff_files, that_lie_on_their_side_stand_up)
+{
+    const samples::workshop shop;
+    ASSERT_TRUE(shop.run("convert -size 7x4 plasma:red-blue -depth 8 a.tif"));
+    for (const std::string orientation : {"left-top", "right-top", "right-bottom", "left-bottom"}) {
+        SCOPED_TRACE(orientation);
+        ASSERT_TRUE(
+            shop.run("convert a.tif -orient " + orientation + " b.tif && convert b.tif -auto-orient c.tif"));
+        img::image lying, standing;
+        img::load_image(lying, shop / "b.tif");
+        img::load_image(standing, shop / "c.tif");
+        EXPECT_EQ(std::pair(lying.width, lying.height), std::pair(4, 7));
+        EXPECT_EQ(pixels_by_us(lying), pixels_by_us(standing));
+    }
+}
+
 } // namespace
