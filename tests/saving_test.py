@@ -47,6 +47,16 @@ class Commands(SavingTest):
         self.assertEqual(len(told), 1)
         self.assertEqual(self.files("g.*"), [f"g.0000{i}.jpg" for i in (0, 1, 3, 4)])
 
+    def test_light_above_white_is_kept(self):
+        """In every kind of file that has room for it, under all its names."""
+        picture = self.file("a.exr", "oiiotool --pattern constant:color=4,4,4 32x32 3 -d half -o")
+        names = {"exr": "exr", "sxr": "exr", "ftif": "tif"}
+        self.assertEqual(self.save(picture, *(f"--save_layer_as=o.{name}" for name in names)), [])
+        for name, real in names.items():
+            (self.folder / f"o.00000.{name}").rename(self.folder / f"{name}_copy.{real}")
+            told = subprocess.run(["oiiotool", "--stats", self.folder / f"{name}_copy.{real}"], capture_output=True, text=True)
+            self.assertRegex(told.stdout, r"Stats Max: +4\.", name)
+
     def test_a_broken_first_frame_costs_nothing_but_itself(self):
         self.frames("s", 5)
         (self.folder / "s.0001.png").write_bytes(b"")

@@ -1,6 +1,5 @@
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
-#include "player/base/text.h"
 #include "player/export/crop_for_save.h"
 #include "player/export/document_save.h"
 #include "player/export/frame_for_save.h"
@@ -22,8 +21,8 @@ class layer_save final : public document_save
           layer_(static_cast<const layer_record&>(layer)), rate_(layer.fpcs2 ? layer.fpcs2 : document.fpcs()),
           has_sound_(layer.has_audio() && layer.audible && layer.volume != 0)
     {
-        const std::string extension = to_lower(path_extension(path()));
-        in_floats_ = writes(save_target::kind::images) && (extension == ".dpx" || extension == ".exr");
+        in_floats_ =
+            writes(save_target::kind::images) && img::colors_of_file(path()) != img::file_colors::screen;
     }
 
   private:
