@@ -109,6 +109,22 @@ std::string make_sequence_pattern(const std::string& path)
     return folder + stem + (is_padded ? places : "*") + extension;
 }
 
+bool has_too_large_numbers(const std::string& path)
+{
+    const auto [folder, stem, extension] = split_path_parts(path);
+    const std::size_t first = stem.find_last_not_of("0123456789") + 1; // npos is -1
+    const std::string_view digits = std::string_view(stem).substr(first);
+    std::int64_t number = 0;
+    const auto read = std::from_chars(digits.data(), digits.data() + digits.size(), number);
+    if (read.ec != std::errc() || number < INT32_MAX || number == INT64_MAX) return false;
+    const auto is_there = [&, &folder = folder, &stem = stem, &extension = extension](std::int64_t other) {
+        const std::string name = std::to_string(other);
+        const std::string zeros(digits.size() - std::min(digits.size(), name.size()), '0');
+        return is_regular_file(folder + stem.substr(0, first) + zeros + name + extension);
+    };
+    return is_there(number + 1) || (number > INT32_MAX && is_there(number - 1));
+}
+
 std::optional<std::int32_t> match_number_pattern(std::string_view name, std::string_view pattern,
                                                  bool exact_case)
 {

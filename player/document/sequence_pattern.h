@@ -13,6 +13,8 @@
 // The pattern of all frames like this one. The path may also be a pattern already, or have its number as %04d
 // or ####. Empty when it is that of one picture: one without a number, or with one too large for a frame.
 std::string make_sequence_pattern(const std::string& path);
+// Whether a file and the one beside it would be a sequence if frames could have such numbers.
+bool has_too_large_numbers(const std::string& path);
 
 // The frame's number, or none when the name doesn't fit. The case of A to Z doesn't matter unless
 // `exact_case` says so.

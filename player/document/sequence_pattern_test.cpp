@@ -50,6 +50,18 @@ TEST(sequence_pattern, a_frame_leads_to_the_pattern_of_all)
             << c.path;
 }
 
+TEST(sequence_pattern, numbers_of_a_sequence_may_be_too_large)
+{
+    const scratch_folder scratch;
+    for (const char* name : {"s.2147483647.png", "s.2147483648.png", "s.2147483649.png",
+                             "x.20240131123456.png", "t.0001.png", "t.0002.png"})
+        scratch.write(name);
+    for (const char* name : {"s.2147483647.png", "s.2147483649.png"})
+        EXPECT_TRUE(has_too_large_numbers(scratch / name)) << name;
+    for (const char* name : {"x.20240131123456.png", "t.0001.png", "none.png"})
+        EXPECT_FALSE(has_too_large_numbers(scratch / name)) << name;
+}
+
 TEST(sequence_pattern, names_tell_their_frame)
 {
     constexpr std::int32_t none = INT_MIN;

@@ -45,6 +45,9 @@ static bool open_file(track_info& layer, const std::string& path, bool single_im
     if (is_directory(path)) return open_folder_sequence(layer, path, still_length, at);
     if (img::is_supported_image(path)) {
         const std::string pattern = single_image ? std::string() : make_sequence_pattern(path);
+        if (!single_image && has_too_large_numbers(path))
+            command_printf("\"%s\": Frames have numbers up to 2147483647, others open one by one\n",
+                           path.c_str());
         return pattern.empty() ? open_image(layer, path, still_length, at)
                                : open_sequence(layer, pattern, still_length, at);
     }
