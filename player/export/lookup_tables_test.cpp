@@ -92,8 +92,8 @@ TEST_F(LookupTables, OfOtherSizesAndScales)
 
     // Red comes first in a cube, and its range is one of linear values.
     const lookup_table cube =
-        import("a.cube",
-               "TITLE \"x\"\nLUT_3D_SIZE 2\nLUT_3D_INPUT_RANGE 0 1\n\n0 0 0\n1 0 0\n" + dark.substr(0, 36));
+        import("a.cube", "\uFEFFTITLE \"x\"\nLUT_3D_SIZE 2\nLUT_3D_INPUT_RANGE 0 1\n\n0 0 0\n1 0 0\n" +
+                             dark.substr(0, 36));
     const std::size_t red = 8 * 289 * 4; // film code 512
     EXPECT_NEAR(img::from_fixed_4_12(cube.table_3d()[red]), img::cineon_code_to_linear(512), 1e-3);
     EXPECT_TRUE(cube.flag_3d());

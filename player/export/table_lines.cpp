@@ -1,5 +1,7 @@
 #include "player/export/table_lines.h"
 
+#include "player/base/text.h"
+
 #include <algorithm>
 #include <charconv>
 #include <cmath>
@@ -31,6 +33,7 @@ bool table_lines::read()
 bool table_lines::next(std::string_view& line)
 {
     while (read()) {
+        if (!begun_) remove_byte_order_mark(line_);
         if (!begun_) first_ = line_.substr(0, line_.find_last_not_of(blanks) + 1);
         begun_ = true;
         if (line_.starts_with('#') || line_.find_first_not_of(blanks) == line_.npos) continue;
