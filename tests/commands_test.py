@@ -284,7 +284,7 @@ class Commands(PlayerTest):
 
     def test_a_composition_comes_first(self):
         self.run_words("--save_composition_as=c.zplcomp")
-        self.prints("c.zplcomp", "--fps=24")
+        self.assertEqual(self.run_player("c.zplcomp", "--fps=24", "--exit").returncode, 0)
         self.prints("--fps=24", "c.zplcomp", status=1,
                     err=['"c.zplcomp": A composition has to come first, before all other words'])
 

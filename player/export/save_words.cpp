@@ -2,6 +2,7 @@
 
 #include "player/base/paths.h"
 #include "player/base/text.h"
+#include "utility/ascii.h"
 
 #include <algorithm>
 #include <array>
@@ -36,7 +37,7 @@ save_words parse_save_words(const std::string& argument)
 
 bool is_quality(const std::string& word)
 {
-    return word.empty() || quality_from_name(word, {1, 1, 1, 1, 1}, 0) != 0;
+    return word.empty() || TUtils::isDigit(word[0]) || quality_from_name(word, {1, 1, 1, 1, 1}, 0) != 0;
 }
 
 int image_quality_from_name(const std::string& word)

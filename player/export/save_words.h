@@ -17,7 +17,7 @@ save_words parse_save_words(const std::string& argument);
 
 // "lowest", "low", "normal", "high", "best" or a number from 1 to 100. Each kind of file has its own scale,
 // and takes anything else for the usual quality.
-bool is_quality(const std::string& word);
+bool is_quality(const std::string& word);               // numbers beyond these count, too
 int image_quality_from_name(const std::string& word);   // images and QIVF, 0 to 100
 int quality_percent_from_name(const std::string& word); // QuickTime, 0 to 100
 

@@ -20,8 +20,8 @@ TEST(SaveWords, AskForACodecAndAQuality)
     EXPECT_EQ(codec_fourcc("avc"), 0x61766320u);
     EXPECT_EQ(codec_fourcc(""), 0x20202020u);
 
-    EXPECT_TRUE(is_quality("") && is_quality("lowest") && is_quality("33"));
-    EXPECT_FALSE(is_quality("Best") || is_quality("150"));
+    EXPECT_TRUE(is_quality("") && is_quality("lowest") && is_quality("150"));
+    EXPECT_FALSE(is_quality("Best") || is_quality("hihg"));
 
     const save_words words = parse_save_words("a.b/Clip.EXR,dwaa,best,pcm,more");
     EXPECT_EQ(words.path, "a.b/Clip.EXR");
