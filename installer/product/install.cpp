@@ -73,6 +73,7 @@ int InstallationRun::run()
         installFiles();
         ui_.appendLogText(nullptr, true);
         PConsole::print(log_, "Main installation complete, error=%i", failed_);
+        flushFiles();
         // Somebody may have been faster, or their folder gives them a right to new ones.
         const std::string objection = objectionToPlace(product_, ui_);
         if (!objection.empty()) throw InstallerError("%s", objection.c_str());
@@ -121,6 +122,7 @@ void InstallationRun::installFiles()
             return ErrorCode();
         };
         runParallelSteps(batch.size(), step).release();
+        backUp(batch);
         for (File& file : batch) {
             finish(file);
             ui_.setProgress((100 * file.index + count - 1) / count);
@@ -246,6 +248,14 @@ void InstallationRun::unpack(File& file) const
     file.error = TUtils::crtFailure(here, error);
 }
 
+void InstallationRun::flushFiles()
+{
+    for (const auto& [disk, folder] : disks_) {
+        if (const int error = platform::sync_volume(folder))
+            fail("FAILED to write " + folder + ": " + TUtils::getCrtErrorText(error).c_str());
+    }
+}
+
 void InstallationRun::finish(File& file)
 {
     ui_.setStatusText(file.path.c_str());
@@ -273,9 +283,6 @@ std::string InstallationRun::foundLine(const std::string& path, bool existed) co
 ErrorCode InstallationRun::replace(File& file)
 {
     const FileRecord& record = *file.record;
-    if (file.differs) {
-        if (auto error = backUp(file)) return error;
-    }
     const bool isLogged = (record.logKinds & logUninstall) != 0;
     std::string line;
     if (isLogged) {

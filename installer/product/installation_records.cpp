@@ -193,6 +193,19 @@ void InstallationRun::readOlderBackup()
     }
 }
 
+void InstallationRun::backUp(std::vector<File>& batch)
+{
+    for (File& file : batch)
+        if (!file.error && file.differs) file.error = backUp(file);
+    if (backup_.isFlushed()) return;
+    ErrorCode error = backup_.flush();
+    if (ErrorCode logError = actions_.flush(); !error) error = std::move(logError);
+    if (!error) return;
+    for (File& file : batch)
+        if (!file.error && file.differs && file.existed)
+            file.error = ErrorCode::make(here, error.getCode(), "%s", error.newest()->message);
+}
+
 // What an earlier installation put there isn't worth keeping, but what that one replaced is.
 ErrorCode InstallationRun::backUp(const File& file)
 {
@@ -257,10 +270,6 @@ void InstallationRun::publish()
     keepOlderFiles();
     logCleanupItems();
     keepOlderRecords();
-    for (const auto& [disk, folder] : disks_) {
-        if (const int error = platform::sync_volume(folder))
-            fail("FAILED to write " + folder + ": " + TUtils::getCrtErrorText(error).c_str());
-    }
     ErrorCode error = backup_.close();
     if (ErrorCode logError = actions_.close(); logError && !error) error = std::move(logError);
     olderBackup_.close().release();

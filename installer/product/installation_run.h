@@ -14,8 +14,10 @@
 // Writes the product's files. Whatever fails is reported and leaves what was there; the run goes on with the
 // next file.
 //
-// Threads unpack a batch of files beside their targets. Then each is backed up, logged and renamed in its
-// turn, so that the log and the report have the order of the description.
+// Threads unpack a batch of files beside their targets. Then the old files are backed up, and each new one is
+// logged and renamed in its turn, so that the log and the report have the order of the description. A power
+// failure may come at any moment: what is replaced is on the disk before, and so are all new files before
+// other programs learn of them.
 class InstallationRun
 {
   public:
@@ -52,7 +54,9 @@ class InstallationRun
     void finish(File& file);
     TUtils::ErrorCode replace(File& file);
     std::string foundLine(const std::string& path, bool existed) const;
+    void backUp(std::vector<File>& batch);
     TUtils::ErrorCode backUp(const File& file);
+    void flushFiles();
     void noteInstalled(const std::string& path); // what has replaced a file that was backed up
 
     // The system around the files. Each step is false when something in it has failed. system_steps.cpp
