@@ -29,7 +29,7 @@ int Installation::install(InstallerUI& ui)
     earlier.leaveOldPlace();
     product.payload.reload();
     earlier.hasSuccessor();
-    beginProductChange(ProductChange::installation);
+    beginProductChange(ProductChange::installation, [&](const char* text) { tellOfWaiting(ui, text); });
     return InstallationRun(product, ui).run();
 }
 
@@ -69,7 +69,25 @@ bool Installation::postInstall(InstallerUI* ui)
 void Installation::releaseRunData()
 {
     product.payload.freeMemory();
+    settleReplacedFiles();
     earlier.removeSavedProducts();
+}
+
+// When the run has failed, the log's backup gets those that it has replaced for the time being.
+void Installation::settleReplacedFiles()
+{
+    const std::string passing = std::exchange(product.records.passingBackup, {});
+    ParsedActionLog log;
+    if (passing.empty()) return;
+    const bool isWanted = product.failed && !readActionLog(product.records.actionLog.c_str(), log) &&
+                          !log.backupPath.empty();
+    if (!isWanted) {
+        platform::remove_file(passing);
+    } else if (const auto error = BackupFile::join(std::string(log.backupPath.view()), passing)) {
+        const std::string text = "FAILED to keep old files. They are in " + passing;
+        PConsole::print(product.settings.log, "%s: %s", text.c_str(), error.toString().c_str());
+        product.settings.report->add(text.c_str());
+    }
 }
 
 bool Installation::unregisterThisInstallation()
@@ -78,6 +96,8 @@ bool Installation::unregisterThisInstallation()
     if (product.description.getProductFullname(name) != 0) return false;
     product.description.getInstallLogFile(own);
     product.system.getApplicationInstallLog(name.c_str(), named);
+    if (product.failed && platform::examine(named) && platform::examine(product.log.descriptionPath.view()))
+        return true; // the removal can be repeated
     const auto ownLog = platform::examine(own), namedLog = platform::examine(named);
     // Others don't know of it any more, and its changes are still there.
     if (platform::examine(product.log.descriptionPath.view()))
@@ -90,6 +110,8 @@ bool Installation::unregisterThisInstallation()
 int Installation::revertInstallation(InstallerUI& ui)
 {
     PConsole::print(product.settings.log, "Reverting installation!");
+    product.failed = true;
+    settleReplacedFiles();
     int result = 0;
     if (!product.records.actionLog.empty()) {
         // Not parseInstallationLog(product): that would make this an uninstaller, also for its pages.

@@ -1,6 +1,7 @@
 #include "installer/engine/installer.h"
 
 #include "installer/product/command_line_overrides.h"
+#include "installer/product/default_values.h"
 #include "installer/product/installed_product.h"
 #include "installer/product/installer_ui.h"
 #include "installer/product/open_product.h"
@@ -70,7 +71,8 @@ int Installer::writeConfigFile(const char* path)
         const VariableManager::Table table = owner->description.variables.copyVariables();
         for (const auto& slot : table.slots()) {
             if (!slot.key ||
-                !owner->description.isVariableAllowed(slot.value.name.c_str(), excludeFromAnswers))
+                !owner->description.isVariableAllowed(slot.value.name.c_str(), excludeFromAnswers) ||
+                isFinding(*owner, slot.value.name.c_str(), slot.value.value.view()))
                 continue;
             const std::string name = prefix + slot.value.name.c_str();
             if (about().isVariableAllowed(name.c_str(), excludeFromAnswers))

@@ -116,8 +116,10 @@ bool EarlierProducts::backupPreviousInstallation(Product& other, InstallerUI& ui
     for (const auto& [path, fate] : files) {
         const auto info = platform::examine(path);
         std::string text = "Back up " + path;
-        if (!info || !info->regular) {
-            text = "FAILED to back up " + path + ": File does not exist";
+        if (!info) {
+            text = "Missing " + path; // somebody has deleted it
+        } else if (!info->regular) {
+            text = "FAILED to back up " + path + ": It is no file";
             other.settings.report->add(text.c_str());
         } else if (const auto error = save(path, fate)) {
             text = "FAILED to back up " + path + reasonOf(error);

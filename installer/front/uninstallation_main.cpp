@@ -1,6 +1,8 @@
 #include "installer/front/run_context.h"
 #include "installer/front/uninstaller_copies.h"
+#include "installer/records/action_log.h"
 #include "installer/records/own_records.h"
+#include "installer/system/file_copy.h"
 #include "platform/environment.h"
 #include "platform/file.h"
 #include "platform/named_event.h"
@@ -26,6 +28,9 @@ ErrorCode uninstall(RunContext& run)
 {
     platform::signal_event("TavroUninstallerStart");
     const CommandLineArguments& arguments = run.arguments;
+    char program[1560];
+    holdUninstallerCopy(arguments.log->c_str());
+    if (TUtils::getModuleFileName(program, sizeof program)) holdUninstallerCopy(program);
     if (auto error = run.installer.init(arguments.log->c_str(), 0, initUninstall, PayloadKind::actionLog))
         return ErrorCode::wrap(std::move(error), here, -1, "Uninstallation initialization failed.");
     if (!run.ui.isWindowed() && arguments.quiet > 0 && !arguments.automatic) {
@@ -93,11 +98,22 @@ ErrorCode startUninstaller(RunContext& run)
     const std::string log = platform::absolute_path(run.arguments.log->view());
     const std::string objection = objectionToRecords(log);
     if (!objection.empty()) return ErrorCode::make(here, -6, "Nothing was removed. %s", objection.c_str());
-    if (!platform::examine(log) || !platform::examine(TUtils::getTempPath()))
+    ParsedActionLog records;
+    if (!readActionLog(log.c_str(), records) && !platform::examine(records.descriptionPath.view()))
+        return ErrorCode::make(here, -7,
+                               "Nothing was removed, as %s is missing. Install the product again, then it can "
+                               "be removed.",
+                               records.descriptionPath.c_str());
+    if (!platform::examine(TUtils::getTempPath()))
+        return ErrorCode::make(here, -2, "Nothing was removed. %s", temporaryFault().c_str());
+    removeAbandonedCopies();
+    if (!platform::examine(log))
         return ErrorCode::make(here, -2, "Unable to copy uninstaller log file (%s -> %s).", log.c_str(),
                                TUtils::getTempPath());
     const std::string logCopy = copyOrItself(log, ".log", PFileStream::own),
                       programCopy = copyOrItself(platform::own_program, ".dll");
+    holdUninstallerCopy(logCopy.c_str());
+    holdUninstallerCopy(programCopy.c_str());
     platform::file copy;
     if (programCopy != platform::own_program && copy.open(programCopy, platform::open_mode::access) == 0)
         platform::make_executable(copy);

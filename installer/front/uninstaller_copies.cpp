@@ -1,11 +1,14 @@
 #include "installer/front/uninstaller_copies.h"
 
+#include "installer/records/saved_product.h"
+#include "platform/directory.h"
 #include "platform/file.h"
 #include "platform/path.h"
 #include "utility/file_stream.h"
 #include "utility/files.h"
 
 #include <string>
+#include <vector>
 
 using TUtils::CharString;
 
@@ -15,6 +18,11 @@ namespace {
 std::string copyPrefix()
 {
     return platform::absolute_path(TUtils::getTempPath() + std::string("tavrouninst_"));
+}
+
+bool isCopy(const std::string& path)
+{
+    return platform::absolute_path(path).starts_with(copyPrefix());
 }
 
 bool copy(const char* source, const char* target, std::uint32_t flags)
@@ -36,7 +44,27 @@ CharString copyForUninstaller(const char* source, const char* extension, std::ui
     return {};
 }
 
+void holdUninstallerCopy(const char* path)
+{
+    static std::vector<platform::file> held;
+    platform::file copy;
+    if (isCopy(path) && copy.open(path, platform::open_mode::read) == 0 && copy.try_lock(false))
+        held.push_back(std::move(copy));
+}
+
+void removeAbandonedCopies()
+{
+    const std::string prefix = copyPrefix();
+    const std::string folder = prefix.substr(0, prefix.find_last_of('/') + 1);
+    std::vector<platform::directory_entry> entries;
+    platform::read_directory(folder, entries);
+    for (const auto& entry : entries) {
+        const std::string path = folder + entry.name;
+        if (isCopy(path) && SavedProduct::isAbandoned(path)) platform::remove_file(path);
+    }
+}
+
 void removeUninstallerCopy(const char* path)
 {
-    if (platform::absolute_path(path).starts_with(copyPrefix())) platform::remove_file(path);
+    if (isCopy(path)) platform::remove_file(path);
 }

@@ -7,5 +7,9 @@
 
 // Makes a copy that only its user may read. A null name is a failure. The flags are those of PFileStream.
 TUtils::CharString copyForUninstaller(const char* source, const char* extension, std::uint32_t flags = 0);
+// Says that it is in use, until this program ends.
+void holdUninstallerCopy(const char* path);
 // Removes a copy; any other file stays.
 void removeUninstallerCopy(const char* path);
+// Those of uninstallers that were killed.
+void removeAbandonedCopies();

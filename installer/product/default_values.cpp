@@ -39,6 +39,7 @@ constexpr NamedValue flagNames[] = {
 struct DefaultValuesReader::DataType {
     Word name;
     void (DefaultValuesReader::*read)(Variable& variable);
+    bool isFinding = false;         // it says what this machine has
     bool startsWithDefault = false; // until it is read; otherwise with its text
     const char* start = "";         // the same without a default
 
@@ -46,17 +47,17 @@ struct DefaultValuesReader::DataType {
 };
 
 const DefaultValuesReader::DataType DefaultValuesReader::DataType::all[] = {
-    {"registry", &DefaultValuesReader::readRegistry, true},
-    {"registry_match", &DefaultValuesReader::matchRegistry},
-    {"installvar", &DefaultValuesReader::readOtherLog},
-    {"install_app", &DefaultValuesReader::findApplication},
+    {"registry", &DefaultValuesReader::readRegistry, true, true},
+    {"registry_match", &DefaultValuesReader::matchRegistry, true},
+    {"installvar", &DefaultValuesReader::readOtherLog, true},
+    {"install_app", &DefaultValuesReader::findApplication, true},
     {"value", &DefaultValuesReader::expandDollars},
     {"expandvar", &DefaultValuesReader::expandBrackets},
-    {"checkproc", &DefaultValuesReader::findProcess, true, "0"},
+    {"checkproc", &DefaultValuesReader::findProcess, true, true, "0"},
     {"cmdlinearg", &DefaultValuesReader::readArgument},
-    {"checkfile", &DefaultValuesReader::findFile, true, "0"},
+    {"checkfile", &DefaultValuesReader::findFile, true, true, "0"},
     {"envvar", &DefaultValuesReader::readEnvironment},
-    {"install_xml_data", &DefaultValuesReader::readOtherDescription},
+    {"install_xml_data", &DefaultValuesReader::readOtherDescription, true},
 };
 
 DefaultValuesReader::DefaultValuesReader(Product& product, const TUtils::CmdParamList* commandLine)
@@ -135,8 +136,11 @@ void DefaultValuesReader::readValue(const DescriptionElement& element, const cha
         variable.keepsOld = keepsOld(element);
         variable.isFixed = product_.isInstalled;
     }
-    for (const DataType& known : DataType::all)
-        if (startsWith(type, known.name)) (this->*known.read)(variable);
+    for (const DataType& known : DataType::all) {
+        if (!startsWith(type, known.name)) continue;
+        variable.isFinding = known.isFinding;
+        (this->*known.read)(variable);
+    }
     if (variables_.getVariable(variable.name, nullptr) == VariableSource::none)
         variables_.setVariable(variable.name, "", nullptr, variable.flags, "");
 }
@@ -177,6 +181,29 @@ void DefaultValuesReader::storeAnyway(const Variable& variable, const char* valu
 {
     variables_.setVariable(variable.name, variable.isFixed ? nullptr : value, expression, variable.flags,
                            initial);
+    if (value && variable.isFinding) variables_.getValue(variable.name, product_.findings[variable.name]);
+}
+
+bool isFinding(const Product& product, const std::string& name, std::string_view value)
+{
+    const auto found = product.findings.find(name);
+    return found != product.findings.end() && found->second == value;
+}
+
+void DefaultValuesReader::settleAnswers(const DescriptionElement& list,
+                                        const std::vector<std::string>& answered)
+{
+    for (const DescriptionElement& child : list.children()) {
+        const char *type = child.get("DataType"), *name = child.get("Name");
+        if (!child.is("Value") || !type || !name || isOn(child.get("Literal")) ||
+            !product_.description.holds(child))
+            continue;
+        std::string value;
+        variables_.getValue(name, value);
+        const bool isGiven = startsWith(type, "cmdlinearg") && commandLine_ && argumentOf(child);
+        const bool isFound = std::ranges::count(answered, name) == 0 && isFinding(product_, name, value);
+        if (isGiven || isFound) readValue(child, type);
+    }
 }
 
 void DefaultValuesReader::readRegistry(Variable& variable)
@@ -340,7 +367,7 @@ void DefaultValuesReader::findFile(Variable& variable)
 void DefaultValuesReader::readEnvironment(Variable& variable)
 {
     const std::string value = usersEnvironment(variable.text).value_or(variable.usual ? variable.usual : "");
-    storeAnyway(variable, value.c_str(), nullptr, variable.usual);
+    store(variable, value.c_str(), nullptr, variable.usual);
 }
 
 void DefaultValuesReader::readOtherDescription(Variable& variable)

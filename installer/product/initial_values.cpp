@@ -77,6 +77,8 @@ int initDefaultValues(Product& product)
         for (const DescriptionElement& value :
              DescriptionElement(answers, answers.findNext("DefValues"), product.settings.log).children())
             if (const char* name = value.get("Name")) answered.emplace_back(name);
+        if (const DescriptionElement list = product.description.first("DefValues"); list.exists())
+            DefaultValuesReader(product, product.commandLine).settleAnswers(list, answered);
     }
     applyCommandLineVariables(product);
     for (const std::string& name : answered)

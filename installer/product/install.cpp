@@ -65,7 +65,9 @@ int InstallationRun::run()
 {
     PConsole::print(log_, "Installer UI implementation is %s", ui_.getUIName());
     if (!openRecords()) {
+        product_.description.setControlVariable(ControlVariable::installError, "1");
         product_.failed = true;
+        product_.settings.report->fillListControl(&ui_, "Encountered errors during installation:");
         return -1;
     }
     ui_.startProgressLine();
@@ -286,7 +288,7 @@ ErrorCode InstallationRun::replace(File& file)
     const bool isLogged = (record.logKinds & logUninstall) != 0;
     std::string line;
     if (isLogged) {
-        const bool isLost = isLogLost_ && file.existed && !file.differs; // see lost_changes.cpp
+        const bool isLost = product_.isLogLost && file.existed && !file.differs; // see lost_changes.cpp
         const std::string kind = record.backupExisting && !isLost ? "OVER\t" : "CREATE\t";
         line = kind + file.path + (isLost ? "" : foundLine(file.path, file.existed));
         if (auto error = actions_.addRecord("FILE", line)) return error;
@@ -297,7 +299,7 @@ ErrorCode InstallationRun::replace(File& file)
             return TUtils::crtFailure(here, error);
         }
         replaced_.insert(file.path);
-        if (isLogged && !file.existed && record.backupExisting)
+        if (!file.existed && (!isLogged || record.backupExisting))
             product_.records.newFiles.push_back(file.path);
     }
     if (isLogged) {

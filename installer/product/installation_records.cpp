@@ -51,7 +51,7 @@ bool InstallationRun::openRecords()
         return false;
     }
     if (temporaryFileName(actionsPath_) != 0 || actions_.start(actionsPath_.c_str())) {
-        fail("ERROR: Obtaining temp filename for install temp log!");
+        fail(temporaryFault());
         return false;
     }
     product_.description.getUninstallXmlFile(descriptionPath_);
@@ -62,13 +62,15 @@ bool InstallationRun::openRecords()
     actions_.printLine(breaksActionLog(descriptionPath_) ? "" : descriptionPath_.c_str());
     actions_.printLine(breaksActionLog(finalBackupPath_) ? "" : finalBackupPath_.c_str());
     writeActionLogVariables(product_, actions_);
-    isLogLost_ = findLostLog();
+    product_.isLogLost = findLostLog();
     readOlderLog();
     ParsedActionLog own;
     own.descriptionPath = olderLog_.descriptionPath.empty() ? descriptionPath_ : olderLog_.descriptionPath;
     neighbours_.emplace(product_.system, own, Neighbours::Unfinished::included, log_);
     goOnAfter(neighbours_->newestTime());
-    if (!openBackup()) {
+    const bool isLogWritten = !actions_.getError();
+    if (!isLogWritten) fail(temporaryFault());
+    if (!isLogWritten || !openBackup()) {
         actions_.close().release();
         platform::remove_file(actionsPath_);
         return false;
@@ -127,7 +129,11 @@ void InstallationRun::readOlderLog()
 {
     olderLogPath_ = findOlderLog(product_);
     if (readActionLog(olderLogPath_.c_str(), olderLog_)) return;
-    if (!platform::examine(olderLog_.descriptionPath.view())) olderLog_ = {};
+    std::string name, registered;
+    const bool isRegistered = product_.description.getProductFullname(name) == 0 &&
+                              product_.system.getApplicationInstallLog(name.c_str(), registered) &&
+                              registered == olderLogPath_;
+    if (!isRegistered && !platform::examine(olderLog_.descriptionPath.view())) olderLog_ = {};
     for (const ActionKind kind :
          {ActionKind::dir, ActionKind::env, ActionKind::ini, ActionKind::modifyFile, ActionKind::firewall,
           ActionKind::regKey, ActionKind::regVal, ActionKind::cleanup})
@@ -197,8 +203,9 @@ void InstallationRun::backUp(std::vector<File>& batch)
 {
     for (File& file : batch)
         if (!file.error && file.differs) file.error = backUp(file);
-    if (backup_.isFlushed()) return;
+    if (backup_.isFlushed() && passing_.isFlushed()) return;
     ErrorCode error = backup_.flush();
+    if (ErrorCode other = passing_.flush(); !error) error = std::move(other);
     if (ErrorCode logError = actions_.flush(); !error) error = std::move(logError);
     if (!error) return;
     for (File& file : batch)
@@ -209,7 +216,10 @@ void InstallationRun::backUp(std::vector<File>& batch)
 // What an earlier installation put there isn't worth keeping, but what that one replaced is.
 ErrorCode InstallationRun::backUp(const File& file)
 {
-    if (replaced_.contains(file.path)) return backup_.changeInstalled(file.path, file.content);
+    if (replaced_.contains(file.path)) {
+        ErrorCode error = passing_.changeInstalled(file.path, file.content);
+        return error ? std::move(error) : backup_.changeInstalled(file.path, file.content);
+    }
     const auto older = olderRecords_.find(file.path);
     if (older != olderRecords_.end() && !isOvertaken(file.path)) {
         const BackupFile::Record& record = older->second;
@@ -223,7 +233,8 @@ ErrorCode InstallationRun::backUp(const File& file)
             return error;
         }
     }
-    if (!file.existed || !file.record->backupExisting) return {};
+    if (!file.existed) return {};
+    if (!file.record->backupExisting) return keepForFailure(file);
     ErrorCode error = backup_.addFile(file.path.c_str(), &file.content);
     if (error) {
         const std::string text =
@@ -235,6 +246,18 @@ ErrorCode InstallationRun::backUp(const File& file)
     if (older != olderRecords_.end() && !isOvertaken(file.path)) olderRecords_.erase(older);
     report("Back up " + file.path, file.index);
     return error;
+}
+
+// An earlier version's are saved with it.
+ErrorCode InstallationRun::keepForFailure(const File& file)
+{
+    if (olderFiles_.contains(file.path)) return {};
+    std::string& path = product_.records.passingBackup;
+    if (path.empty()) {
+        path = backupPath_ + BackupFile::passing;
+        passing_.openForWrite(path.c_str());
+    }
+    return passing_.addFile(file.path.c_str(), &file.content);
 }
 
 void InstallationRun::noteInstalled(const std::string& path)
@@ -273,6 +296,7 @@ void InstallationRun::publish()
     ErrorCode error = backup_.close();
     if (ErrorCode logError = actions_.close(); logError && !error) error = std::move(logError);
     olderBackup_.close().release();
+    if (ErrorCode other = passing_.close(); !error) error = std::move(other);
     if (!error) error = leaveToNeighbours();
     if (!error) error = publishRecords();
     if (error) {
@@ -361,6 +385,12 @@ void InstallationRun::keepRecords(const ErrorCode& reason)
     };
     std::string text;
     moveAway(backupPath_);
+    if (backup_.isEmpty()) { // it may have found no room in its place
+        BackupFile empty;
+        platform::remove_file(backupPath_);
+        empty.openForWrite(backupPath_.c_str());
+        empty.close().release();
+    }
     const bool isRead = !actions_.read(backupPath_, text);
     moveAway(actionsPath_);
     if (isRead) platform::replace_file(actionsPath_, text);

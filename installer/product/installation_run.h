@@ -56,6 +56,7 @@ class InstallationRun
     std::string foundLine(const std::string& path, bool existed) const;
     void backUp(std::vector<File>& batch);
     TUtils::ErrorCode backUp(const File& file);
+    TUtils::ErrorCode keepForFailure(const File& file);
     void flushFiles();
     void noteInstalled(const std::string& path); // what has replaced a file that was backed up
 
@@ -112,11 +113,11 @@ class InstallationRun
 
     ActionLogWriter actions_;
     BackupFile backup_;
+    BackupFile passing_; // what returns only if this run fails
     std::string actionsPath_, backupPath_; // until they are published
     std::string finalBackupPath_, descriptionPath_;
     std::set<std::string> rootsFiles_; // new ones that root acts on, also in a caller's home
     platform::file backupLock_;        // held while the backup isn't published
-    bool isLogLost_ = false;           // somebody has deleted the product's folder
     std::set<std::string> logged_;     // files and shortcuts in the new log
     std::string olderLogPath_, olderBackupPath_;
     ParsedActionLog olderLog_;                      // of an earlier installation that is still there

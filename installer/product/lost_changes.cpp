@@ -21,7 +21,7 @@ bool InstallationRun::findLostLog()
 void InstallationRun::removeLostVariable(const char* name, const std::string& text, EnvironmentAction action)
 {
     platform::registry_value value;
-    if (!isLogLost_ ||
+    if (!product_.isLogLost ||
         platform::read_registry_value(environmentKey(product_.settings.machineWide), name, value) != 0)
         return;
     const std::string variable = std::string("\t") + name;
@@ -37,7 +37,7 @@ void InstallationRun::removeLostVariable(const char* name, const std::string& te
 void InstallationRun::removeLostIniValue(const std::string& file, const std::string& section,
                                          const std::string& key, const std::string& value)
 {
-    if (!isLogLost_ || value.empty()) return;
+    if (!product_.isLogLost || value.empty()) return;
     std::vector<char> text(value.size() + 3); // a longer one is another one
     TUtils::readIniValue(file.c_str(), section.c_str(), key.c_str(), nullptr, text.data(),
                          static_cast<int>(text.size()));

@@ -38,6 +38,7 @@ class RegistryAction
     std::string textOf(const char* text) const;
     void saveOldValues() const;
     void logNewKeys(int count);
+    void removeLostKeys();
     std::optional<std::string> currentField() const;
 
     Product& product_;
@@ -94,7 +95,7 @@ void RegistryAction::saveOldValues() const
 {
     SavedRegistry& saved = product_.records.registry;
     auto key = registryKeyOf(place_, path_);
-    if (key && !element_.is("RemoveKey")) saved.addValue(*key, name_);
+    if (key && !element_.is("RemoveKey")) saved.addState(*key, name_, !isLogged_);
     if (!key || !element_.is("RemoveKey")) return;
     for (int count = element_.number("KeyCount", 1); count > 0 && !key->path.empty(); --count) {
         saved.addKey(*key);
@@ -122,8 +123,17 @@ bool RegistryAction::addValue()
     change.old = currentField();
     const char* type = element_.get("Type");
     int created = 0;
-    const bool done =
-        writeRegistryValue(place_, path_, type ? type : "", name_, textOf(element_.text()), created) == 0;
+    const auto write = [&] {
+        return writeRegistryValue(place_, path_, type ? type : "", name_, textOf(element_.text()), created) ==
+               0;
+    };
+    bool done = write();
+    if (done && product_.isLogLost && change.old == currentField()) { // see lost_changes.cpp
+        removeRegistryValue(place_, path_, name_);
+        removeLostKeys();
+        change.old.reset();
+        done = write();
+    }
     change.written = currentField();
     change.time = currentTime();
     logNewKeys(created);
@@ -131,8 +141,17 @@ bool RegistryAction::addValue()
     return done;
 }
 
+// Those that would be new if the product's log were there.
+void RegistryAction::removeLostKeys()
+{
+    const auto key = registryKeyOf(place_, path_);
+    if (key && product_.isLogLost)
+        removeEmptyRegistryKeys(place_, path_, static_cast<int>(std::ranges::count(key->path, '\\')));
+}
+
 bool RegistryAction::addKey()
 {
+    removeLostKeys();
     const int created = breaksActionLog(path_) ? 0 : createRegistryKeyPath(place_, path_);
     logNewKeys(created);
     return created > 0;

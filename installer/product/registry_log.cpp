@@ -36,6 +36,7 @@ int RegistryLog::commit(platform::registry_transaction& transaction)
     if (product_.openLog) {
         for (const std::string& line : lines_)
             product_.openLog->printLine(line.c_str());
+        if (!lines_.empty()) product_.openLog->flush().release();
         const int error = product_.openLog->getError() ? EIO : transaction.commit();
         if (error != 0) product_.openLog->takeLastBack(static_cast<int>(lines_.size()));
         return error;

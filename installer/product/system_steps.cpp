@@ -110,7 +110,7 @@ void InstallationRun::forEachChange(ElementName element, Change change)
 template <typename Change>
 bool InstallationRun::makeLogged(const char* kind, const std::string& record, Change change)
 {
-    if (actions_.addRecord(kind, record)) return false;
+    if (actions_.addRecord(kind, record) || actions_.flush()) return false;
     if (change()) return true;
     actions_.takeLastBack();
     return false;
@@ -159,7 +159,7 @@ bool InstallationRun::updateEnvironment()
         const int logKinds = FileList::logFlagsOf(child.get("Log"));
         const bool isLogged = (logKinds & logUninstall) && action != EnvironmentAction::remove;
         if (!isLogged)
-            product_.records.registry.addValue(environmentKey(product_.settings.machineWide), name);
+            product_.records.registry.addState(environmentKey(product_.settings.machineWide), name, true);
         TUtils::StringBuilder undo;
         const int flags = (isPath ? 1 : 0) | (expandable ? 2 : 0);
         bool isChanged =
@@ -182,6 +182,7 @@ bool InstallationRun::updateEnvironment()
         return true;
     });
     if (changed == 0) return done;
+    actions_.flush().release();
     if (const int error = transaction.commit()) {
         actions_.takeLastBack(logged);
         fail(std::string("ERROR: The environment variables could not be changed: ") +
@@ -208,7 +209,7 @@ bool InstallationRun::updateIniFiles()
         bool isLogged = false;
         const auto log = [&](const std::string& undo) {
             return isLoggedAlready(olderLog_, ActionKind::ini, undo) ||
-                   (isLogged = !actions_.addRecord("INI", undo));
+                   (isLogged = !actions_.addRecord("INI", undo) && !actions_.flush());
         };
         if (product_.system.changeIniFile(file.c_str(), section.c_str(), key.c_str(), value.c_str(), log,
                                           &ui_, isPath, expand(child.get("BeforeKey")).c_str()))
@@ -251,7 +252,7 @@ bool InstallationRun::modifyFiles()
             std::ranges::any_of(older, [&](const auto& line) { return line.view().ends_with(record); });
         const std::vector<std::string> others = neighbours_->insertionsInto(path);
         if (isLogged) removeInsertedLines(path, olderLog_.insertions[record], others);
-        if (isLogLost_ && lines) removeInsertedLines(path, *lines, others); // see lost_changes.cpp
+        if (product_.isLogLost && lines) removeInsertedLines(path, *lines, others); // see lost_changes.cpp
         if (lines && actions_.addInsertion(record, *lines)) lines.reset();  // nothing could take them back
 
         // Taken back twice, it would cost the file's owner lines that are the same.
@@ -314,7 +315,7 @@ bool InstallationRun::createShortcut(const Shortcut& shortcut)
     // Another one of this name is somebody else's, and comes back with the old files.
     const bool isReplaced = !isLogged && platform::examine(shortcut.path) && !finalBackupPath_.empty();
     const auto create = [&] {
-        return !(isReplaced && backup_.addFile(shortcut.path.c_str(), nullptr)) &&
+        return !(isReplaced && (backup_.addFile(shortcut.path.c_str(), nullptr) || backup_.flush())) &&
                product_.system.createShortcut(shortcut, &ui_);
     };
     const std::string record =
@@ -326,7 +327,7 @@ bool InstallationRun::createShortcut(const Shortcut& shortcut)
         logged_.insert(shortcut.path);
     }
     noteInstalled(shortcut.path);
-    if (isLogLost_ && isReplaced && old == sumOfFile(shortcut.path.c_str()))
+    if (product_.isLogLost && isReplaced && old == sumOfFile(shortcut.path.c_str()))
         actions_.addRecord("SHORTCUT", "CREATE\t" + shortcut.path).release(); // see lost_changes.cpp
     return true;
 }

@@ -208,7 +208,7 @@ void UninstallationRun::makeRoom()
 
 int UninstallationRun::run()
 {
-    beginProductChange(ProductChange::uninstallation);
+    beginProductChange(ProductChange::uninstallation, [&](const char* text) { tellOfWaiting(ui_, text); });
     undoAll();
     endProductChange();
     ui_.setProgress(100);
@@ -390,7 +390,7 @@ bool UninstallationRun::isMade(std::string folder) const
 bool UninstallationRun::isSomebodys(const std::string& folder, const char* path) const
 {
     const std::string inside = folderAbove(path);
-    return (inside != folder && !isMade(folder) && !namedFolders_.contains(inside)) || path == notes_ ||
+    return (inside != folder && !isMade(inside) && !namedFolders_.contains(inside)) || path == notes_ ||
            isOfOtherProduct(path);
 }
 

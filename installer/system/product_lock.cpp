@@ -15,7 +15,7 @@ platform::file held;
 
 } // namespace
 
-void beginProductChange(ProductChange change)
+void beginProductChange(ProductChange change, const std::function<void(const char*)>& tell)
 {
     static const bool isPart = platform::get_environment(partOfOther).has_value();
     const std::lock_guard guard(mutex);
@@ -23,7 +23,12 @@ void beginProductChange(ProductChange change)
     if (current == ProductChange::none && openLockFile("zantor-products.lock", held) != 0) return;
     current = change;
     platform::override_environment(partOfOther, "1");
-    waitForLock(held, change == ProductChange::uninstallation);
+    const bool isAlone = change == ProductChange::uninstallation;
+    if (held.try_lock(isAlone)) return;
+    if (tell)
+        tell(isAlone ? "Another installation is going on. This waits for its end, for up to a minute."
+                     : "Another product is being removed. This waits for its end, for up to a minute.");
+    waitForLock(held, isAlone);
 }
 
 void endProductChange()

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 enum class ProductChange { none, installation, uninstallation };
 
 // Products are installed side by side, but one goes alone: it leaves what others need, so that meanwhile
@@ -8,5 +10,7 @@ enum class ProductChange { none, installation, uninstallation };
 //
 // There is one for the whole program, and programs that it starts are a part of it. It keeps nobody out for
 // ever: see ChangeLock.
-void beginProductChange(ProductChange change);
+//
+// Who has to wait is told what for.
+void beginProductChange(ProductChange change, const std::function<void(const char*)>& tell = {});
 void endProductChange();

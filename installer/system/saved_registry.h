@@ -2,6 +2,7 @@
 
 #include "platform/registry.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -13,6 +14,9 @@ class SavedRegistry
   public:
     void addKey(const platform::registry_key& key); // with its values
     void addValue(const platform::registry_key& key, std::string_view name);
+    // The value as it is now, before the first of several changes. One that isn't there goes again if it
+    // `isUnlogged`: nothing else would remove it.
+    void addState(const platform::registry_key& key, std::string_view name, bool isUnlogged);
     bool isEmpty() const { return keys_.empty() && values_.empty(); }
     bool restore() const; // false when something of it failed
 
@@ -20,8 +24,12 @@ class SavedRegistry
     struct Value {
         platform::registry_key key;
         std::string name;
-        platform::registry_value value;
+        std::optional<platform::registry_value> value;
+        int newKeys = 0;
+        bool isRemoved = false;
     };
+    static bool restore(const Value& value);
+
     std::vector<platform::registry_key> keys_;
     std::vector<Value> values_;
 };
