@@ -52,7 +52,7 @@ class PFileConsole : public PConsole
     TUtils::ErrorCode close() override; // gives the first failure
     TUtils::ErrorCode getError();
     bool isOpen() const { return log_.GetOpenCount() != 0; }
-    TUtils::ErrorCode flush() { return log_.Flush(); } // down to the disk
+    TUtils::ErrorCode flush() { return log_.Flush(); }        // down to the disk
     void setFlushing(bool flushing) { flushing_ = flushing; } // each line down to the disk; off after open()
 
   protected:

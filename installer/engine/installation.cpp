@@ -79,8 +79,8 @@ void Installation::settleReplacedFiles()
     const std::string passing = std::exchange(product.records.passingBackup, {});
     ParsedActionLog log;
     if (passing.empty()) return;
-    const bool isWanted = product.failed && !readActionLog(product.records.actionLog.c_str(), log) &&
-                          !log.backupPath.empty();
+    const bool isWanted =
+        product.failed && !readActionLog(product.records.actionLog.c_str(), log) && !log.backupPath.empty();
     if (!isWanted) {
         platform::remove_file(passing);
     } else if (const auto error = BackupFile::join(std::string(log.backupPath.view()), passing)) {

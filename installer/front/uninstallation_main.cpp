@@ -100,10 +100,11 @@ ErrorCode startUninstaller(RunContext& run)
     if (!objection.empty()) return ErrorCode::make(here, -6, "Nothing was removed. %s", objection.c_str());
     ParsedActionLog records;
     if (!readActionLog(log.c_str(), records) && !platform::examine(records.descriptionPath.view()))
-        return ErrorCode::make(here, -7,
-                               "Nothing was removed, as %s is missing. Install the product again, then it can "
-                               "be removed.",
-                               records.descriptionPath.c_str());
+        return ErrorCode::make(
+            here, -7,
+            "Nothing was removed, as %s is missing. Install the product again, then it can "
+            "be removed.",
+            records.descriptionPath.c_str());
     if (!platform::examine(TUtils::getTempPath()))
         return ErrorCode::make(here, -2, "Nothing was removed. %s", temporaryFault().c_str());
     removeAbandonedCopies();

@@ -142,7 +142,7 @@ void applyCommandLineVariables(Product& product)
 {
     constexpr std::string_view prefix = "VARIABLE_";
     if (!product.commandLine || !product.alias.empty()) return; // a suite's are not meant for its parts
-    std::set<std::string_view> done; // the first one of a name counts
+    std::set<std::string_view> done;                            // the first one of a name counts
     for (const TUtils::CmdParam& parameter : *product.commandLine) {
         const std::string_view option = parameter.name.view();
         if (option.size() <= prefix.size() ||

@@ -113,7 +113,7 @@ class InstallationRun
 
     ActionLogWriter actions_;
     BackupFile backup_;
-    BackupFile passing_; // what returns only if this run fails
+    BackupFile passing_;                   // what returns only if this run fails
     std::string actionsPath_, backupPath_; // until they are published
     std::string finalBackupPath_, descriptionPath_;
     std::set<std::string> rootsFiles_; // new ones that root acts on, also in a caller's home

@@ -253,7 +253,7 @@ bool InstallationRun::modifyFiles()
         const std::vector<std::string> others = neighbours_->insertionsInto(path);
         if (isLogged) removeInsertedLines(path, olderLog_.insertions[record], others);
         if (product_.isLogLost && lines) removeInsertedLines(path, *lines, others); // see lost_changes.cpp
-        if (lines && actions_.addInsertion(record, *lines)) lines.reset();  // nothing could take them back
+        if (lines && actions_.addInsertion(record, *lines)) lines.reset(); // nothing could take them back
 
         // Taken back twice, it would cost the file's owner lines that are the same.
         const auto change = [&] { return product_.system.modifyFileAddAfter(path.c_str(), lines, &ui_); };

@@ -35,8 +35,8 @@ void SavedRegistry::addState(const platform::registry_key& key, std::string_view
     addValue(key, name);
     if (values_.size() > count) return;
     Value missing = {key, std::string(name), std::nullopt, 0, isUnlogged};
-    for (platform::registry_key level = key;
-         !level.path.empty() && platform::find_registry_key(level) != 0; ++missing.newKeys)
+    for (platform::registry_key level = key; !level.path.empty() && platform::find_registry_key(level) != 0;
+         ++missing.newKeys)
         level.path.resize(level.path.rfind('\\') + 1 ? level.path.rfind('\\') : 0);
     values_.push_back(std::move(missing));
 }
