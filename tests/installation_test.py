@@ -550,9 +550,13 @@ class Installation(ProductTest):
                 (serial + following + button.format("Next"), "WRONG\n", -1),
                 (serial + program + button.format("Next"), "0\n1\n", 0),
                 (program + button.format("Next"), "\n" * 9, 1),  # there is nothing to answer
-                (button.format("Cancel"), "\n" * 9, 1)):
+                (button.format("Cancel"), "\n" * 9, 1),
+                (serial + program.replace("Start;Dynamic", "Button") + button.format("Next"), "0\n1\n", 0),
+                (f"""<Ask Special='HasSubDialogs'>{program}{button.format('Next')}
+                     <SubDialogs><Sub>{serial}</Sub></SubDialogs></Ask>""", "0\n1\n", 0),
+                (f"<Ask>{serial}{program}</Ask><Told>{button.format('Next')}</Told>", "0\n" * 9, 1)):
             packed = self.pack("", {}, "".join(f"<Value Name='{name}' DataType='value'>0</Value>" for name in ("SERIAL", "OK")),
-                               dialogs=f"<Ask>{page}</Ask>", changes="""<Check><RunProgram Wait="1" ResultVariable="OK"
+                               dialogs=page if page.startswith("<Ask") else f"<Ask>{page}</Ask>", changes="""<Check><RunProgram Wait="1" ResultVariable="OK"
                                  Arguments='-c "exit [SERIAL]"'>/bin/sh</RunProgram></Check>""")
             with self.subTest(page=page, answers=answers):
                 command = [*self.as_root, packed, "-gui=0", f"-VARIABLE_DIR={self.place}"]

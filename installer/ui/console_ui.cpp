@@ -164,15 +164,18 @@ bool ConsoleUI::askFields(DialogPosition page)
     for (bool isAgain = false; !isCancelled(); isAgain = true) {
         if (isAgain)
             std::puts("\nThis can't go on with these answers. Answer again, or press Ctrl+C to cancel.");
-        bool hasQuestion = false;
+        hasQuestion_ = false;
         for (int i = 0; i < installer_->getFieldCount(page) && !isCancelled(); ++i) {
             const DialogFieldRecord& field = *installer_->getField(page, i);
             if (!askField(field, *input_, *installer_)) continue;
             isAnswered = true;
-            hasQuestion |= field.type != FieldType::diskSpace;
+            hasQuestion_ |= field.type != FieldType::diskSpace;
             if (!isCancelled()) dialogManager_->evaluateDialogTriggers(momentDynamic, page);
         }
-        if (isCancelled() || !hasQuestion || wayOn(page) != WayOn::closed || !input_->canAnswerAgain()) break;
+        if (isCancelled() || !hasQuestion_ || wayOn(page) != WayOn::closed) break;
+        dialogManager_->evaluateDialogTriggers(momentButton,
+                                               page); // a window may have a button for the check
+        if (wayOn(page) != WayOn::closed || !input_->canAnswerAgain()) break;
     }
     heedCancel();
     return isAnswered;
@@ -184,20 +187,38 @@ void ConsoleUI::heedCancel()
     if (input_->isCancelled()) dialogManager_->performButtonActions("ExitConfirmed");
 }
 
+// What the fields and triggers of a page set, and those of its dialog, which shares the screen with it.
+std::set<std::string> ConsoleUI::variablesOf(DialogPosition page, int moments) const
+{
+    std::set<std::string> names;
+    for (const DialogPosition place : {page, DialogPosition{page.dialog, -1}}) {
+        const DialogRecord* dialog = installer_->getDialog(place);
+        if (!dialog) continue;
+        names.merge(installer_->variablesSetBy(moments, dialog->triggers));
+        for (int i = 0; i < installer_->getFieldCount(place); ++i)
+            names.emplace(installer_->getField(place, i)->variable.view());
+    }
+    return names;
+}
+
 // What the page's buttons say. An answer, or what its triggers make of it, may close the way: who doesn't
-// accept a licence gets no product.
+// accept a licence gets no product. What earlier pages have asked can't be answered otherwise here.
 ConsoleUI::WayOn ConsoleUI::wayOn(DialogPosition page)
 {
     VariableManager& variables = *installer_->getVariableManager();
-    std::set<std::string> names = installer_->variablesSetBy(momentStart | momentDynamic | momentDialog,
-                                                             installer_->getDialog(page)->triggers);
-    for (int i = 0; i < installer_->getFieldCount(page); ++i)
-        names.emplace(installer_->getField(page, i)->variable.view());
-    const auto isOfPage = [&](std::string_view condition) {
+    const int whileShown = momentStart | momentDynamic | momentDialog;
+    const std::set<std::string> own =
+        variablesOf(page, hasQuestion_ ? whileShown | momentButton : whileShown);
+    std::set<std::string> earlier;
+    for (int dialog = 0; dialog < page.dialog; ++dialog) {
+        for (int sub = -1; sub < installer_->getSubDialogCount(dialog); ++sub)
+            earlier.merge(variablesOf({dialog, sub}, whileShown | momentEnd));
+    }
+    const auto names = [](std::string_view condition, const std::set<std::string>& some) {
         std::string_view before, name;
         while (takeBracketName(condition, before, name)) {
             name = name.substr(name.starts_with('?'), name.find(':')); // "?NAME", "NAME:START"
-            if (names.contains(std::string(name))) return true;
+            if (some.contains(std::string(name))) return true;
         }
         return false;
     };
@@ -208,10 +229,10 @@ ConsoleUI::WayOn ConsoleUI::wayOn(DialogPosition page)
             if (variables.evaluateCondition(button.condition.c_str()) == 0) continue;
             hasButton = true;
             if (button.dialogShift <= 0) continue;
-            leadsOn = true;
-            if (isOfPage(button.enableCondition.view()) &&
-                variables.evaluateCondition(button.enableCondition.c_str()) == 0)
-                return WayOn::closed;
+            const std::string_view condition = button.enableCondition.view();
+            const bool isEnabled = variables.evaluateCondition(button.enableCondition.c_str()) != 0;
+            if (!isEnabled && names(condition, own)) return WayOn::closed;
+            leadsOn |= isEnabled || !names(condition, earlier);
         }
     }
     return leadsOn || !hasButton ? WayOn::open : WayOn::none;

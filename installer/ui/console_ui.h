@@ -2,6 +2,7 @@
 
 #include "installer/ui/generic_ui.h"
 
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -43,6 +44,7 @@ class ConsoleUI : public GenericUI
     bool askFields(DialogPosition page);
     void heedCancel();
     enum class WayOn { open, closed, none };
+    std::set<std::string> variablesOf(DialogPosition page, int moments) const;
     WayOn wayOn(DialogPosition page);
     bool endsHere();
     void wipeProgressLine();
@@ -53,6 +55,7 @@ class ConsoleUI : public GenericUI
     DialogPosition page_;
     int shownControls_ = 0;
     bool isCheckPage_ = false;
+    bool hasQuestion_ = false;
     bool isConfirmed_ = true; // since the last page that waits for its reader
     int walkResult_ = 0;
 };
