@@ -49,7 +49,7 @@ class Compositions(PlayerTest):
         self.run_quietly("--new_text_layer=9,9,25", "--save_composition_as=a.zplcomp")
         data = zlib.decompress(self.read("a.zplcomp"))
         (self.folder / "bad.zplcomp").write_bytes(zlib.compress(data[:97] + b"\xff\xff\xff\x7f" + data[101:]))
-        done = self.run_player("--attach_nf", "a.zplcomp", "--open_composition=bad.zplcomp", "--print=%{layer_count}",
+        done = self.run_player("a.zplcomp", "--open_composition=bad.zplcomp", "--print=%{layer_count}",
                                "--exit")
         self.assertIn("bad.zplcomp", done.stderr)
         self.assertEqual((done.returncode, done.stdout), (1, "1\n"))

@@ -282,14 +282,18 @@ TEST_F(tabs, text)
         text += u" 2";
         return true;
     };
+    jiv::shell.choose_font = [](text_style& style) {
+        style.font = "DejaVu Sans";
+        return true;
+    };
     pp_tab_text tab(document);
-    const ui::point field{0, 32};
-    tab.hit_test(field, {}, {})->click(ui::left_button, field, true);
+    for (const ui::point field : {ui::point{0, 32}, ui::point{0, 144}})
+        tab.hit_test(field, {}, {})->click(ui::left_button, field, true);
     EXPECT_EQ(document.layer_at(0).text, u"title 2");
+    EXPECT_EQ(read("text_font"), "DejaVu Sans");
     expect<pp_tab_text>({
         {0, 76, "wheel", "text_align_x", "right"},
         {0, 100, "wheel", "text_align_y", "bottom"},
-        {0, 144, "DejaVu Sans", "text_font", "DejaVu Sans"},
         {0, 168, "12.5", "text_size", "13"},
         {-62, 188, "click", "text_bold", "1"},
         {0, 188, "click", "text_italic", "1"},
