@@ -174,6 +174,7 @@ class Packing(InstallerTest):
                 ("Hello $ARTIST", "Hello $ARTSIT", "Nobody sets the variable ARTSIT"),
                 ("<UnregisterApp", "<UnregistreApp", "have no page UnregisterApplication"),
                 ("<UninstallCmd>[DIR]/installer", "<UninstallCmd>[DIR]/instaler", "which no FN brings"),
+                ('Executable="1">installer', ">installer", "whose FN isn't Executable"),
                 ("</IniFiles>", "</IniFile>", f"line {right[:right.index('</IniFiles>')].count(chr(10)) + 1}: ")]:
             with self.subTest(new):
                 self.assertIn(old, right)

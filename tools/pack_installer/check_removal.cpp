@@ -28,10 +28,11 @@ std::string_view nameIn(std::string_view path)
 }
 
 // Two folders that begin with different variables may be one.
-bool isBrought(const FileList& list, const std::string& path)
+bool isBrought(const FileList& list, const std::string& path, bool isStarted)
 {
     const auto start = [](std::string_view text) { return text.substr(0, text.find_first_of("/\\")); };
     return std::ranges::any_of(list.files, [&](const FileRecord& file) {
+        if (isStarted && !file.executable) return false;
         std::string_view name = file.fileName.view();
         if (file.stripExeExt) name = name.substr(0, name.rfind('.'));
         return name == nameIn(path) && (file.dest.empty() || start(file.dest.view()) != start(path) ||
@@ -51,8 +52,10 @@ std::string faultOf(DescriptionReader& reader, bool isRegistered)
         const char* text =
             tree.text(tree.findPath(std::string("ZantorGroupInstallation/Installation/Uninstall/") + name));
         if (!text || !*text) return std::string("Installation/Uninstall has no ") + name;
-        if (name != std::string_view("InstallLogFile") && !isBrought(reader.files, cleaned(text)))
+        if (name != std::string_view("InstallLogFile") && !isBrought(reader.files, cleaned(text), false))
             return std::string(name) + " is " + text + ", which no FN brings";
+        if (name == std::string_view("UninstallCmd") && !isBrought(reader.files, cleaned(text), true))
+            return std::string(name) + " is " + text + ", whose FN isn't Executable";
     }
     return {};
 }
