@@ -56,7 +56,7 @@ class Start(InstallerTest):
 
     def test_uninstaller_works_from_copies_that_go_with_it(self):
         log = self.folder / "actions.log"
-        log.write_text("no action log")
+        log.write_text(str(log))  # in place of a description, which has to be there
         done = self.run_installer("-gui=0", f"-uninstall={log}", "-uninstallApp=A", TMPDIR="t")
         self.assertEqual(done.returncode, 254, "nowhere to copy to")
         (self.folder / "t").mkdir()
