@@ -38,7 +38,6 @@ class RegistryAction
     std::string textOf(const char* text) const;
     void saveOldValues() const;
     void logNewKeys(int count);
-    void removeLostKeys();
     std::optional<std::string> currentField() const;
 
     Product& product_;
@@ -123,35 +122,19 @@ bool RegistryAction::addValue()
     change.old = currentField();
     const char* type = element_.get("Type");
     int created = 0;
-    const auto write = [&] {
-        return writeRegistryValue(place_, path_, type ? type : "", name_, textOf(element_.text()), created) ==
-               0;
-    };
-    bool done = write();
-    if (done && product_.isLogLost && change.old == currentField()) { // see lost_changes.cpp
-        removeRegistryValue(place_, path_, name_);
-        removeLostKeys();
-        change.old.reset();
-        done = write();
-    }
+    const bool done =
+        writeRegistryValue(place_, path_, type ? type : "", name_, textOf(element_.text()), created) == 0;
     change.written = currentField();
+    // See lost_changes.cpp. Keys that were there stay: an empty one may be somebody's own.
+    if (product_.isLogLost && change.old == change.written) change.old.reset();
     change.time = currentTime();
     logNewKeys(created);
     if (done && isLogged_) registryLog_.addValue(change);
     return done;
 }
 
-// Those that would be new if the product's log were there.
-void RegistryAction::removeLostKeys()
-{
-    const auto key = registryKeyOf(place_, path_);
-    if (key && product_.isLogLost)
-        removeEmptyRegistryKeys(place_, path_, static_cast<int>(std::ranges::count(key->path, '\\')));
-}
-
 bool RegistryAction::addKey()
 {
-    removeLostKeys();
     const int created = breaksActionLog(path_) ? 0 : createRegistryKeyPath(place_, path_);
     logNewKeys(created);
     return created > 0;
