@@ -123,7 +123,7 @@ void DefaultValuesReader::declare(const DescriptionElement& element)
     variables_.setVariable(element.get("Name"), "", "", 0, start);
 }
 
-void DefaultValuesReader::readValue(const DescriptionElement& element, const char* type)
+void DefaultValuesReader::readValue(const DescriptionElement& element, const char* type, bool isAgain)
 {
     Variable variable{.element = element,
                       .name = element.get("Name"),
@@ -132,7 +132,7 @@ void DefaultValuesReader::readValue(const DescriptionElement& element, const cha
     for (const TUtils::CharString& word : element.list("Flags"))
         variable.flags |= static_cast<unsigned>(valueOf(flagNames, word.c_str()));
     if (product_.description.isOn(element, "Recalculate")) variable.flags |= variableRecalculate;
-    if (VariableManager::isValueResultOk(variables_.getValue(variable.name, variable.current))) {
+    if (!isAgain && VariableManager::isValueResultOk(variables_.getValue(variable.name, variable.current))) {
         variable.keepsOld = keepsOld(element);
         variable.isFixed = product_.isInstalled;
     }
@@ -202,7 +202,8 @@ void DefaultValuesReader::settleAnswers(const DescriptionElement& list,
         variables_.getValue(name, value);
         const bool isGiven = startsWith(type, "cmdlinearg") && commandLine_ && argumentOf(child);
         const bool isFound = std::ranges::count(answered, name) == 0 && isFinding(product_, name, value);
-        if (isGiven || isFound) readValue(child, type);
+        if (isFound) variables_.setValue(name, ""); // it may be missing where the answers point to
+        if (isGiven || isFound) readValue(child, type, isFound);
     }
 }
 
