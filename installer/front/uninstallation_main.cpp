@@ -2,6 +2,7 @@
 #include "installer/front/uninstaller_copies.h"
 #include "installer/records/action_log.h"
 #include "installer/records/own_records.h"
+#include "installer/system/change_lock.h"
 #include "installer/system/file_copy.h"
 #include "platform/environment.h"
 #include "platform/file.h"
@@ -98,6 +99,8 @@ ErrorCode startUninstaller(RunContext& run)
     const std::string log = platform::absolute_path(run.arguments.log->view());
     const std::string objection = objectionToRecords(log);
     if (!objection.empty()) return ErrorCode::make(here, -6, "Nothing was removed. %s", objection.c_str());
+    if (!platform::examine(TUtils::getTempPath()))
+        return ErrorCode::make(here, -2, "Nothing was removed. %s", temporaryFault().c_str());
     ParsedActionLog records;
     if (!readActionLog(log.c_str(), records) && !platform::examine(records.descriptionPath.view()))
         return ErrorCode::make(
@@ -105,16 +108,18 @@ ErrorCode startUninstaller(RunContext& run)
             "Nothing was removed, as %s is missing. Install the product again, then it can "
             "be removed.",
             records.descriptionPath.c_str());
-    if (!platform::examine(TUtils::getTempPath()))
-        return ErrorCode::make(here, -2, "Nothing was removed. %s", temporaryFault().c_str());
-    removeAbandonedCopies();
     if (!platform::examine(log))
         return ErrorCode::make(here, -2, "Unable to copy uninstaller log file (%s -> %s).", log.c_str(),
                                TUtils::getTempPath());
-    const std::string logCopy = copyOrItself(log, ".log", PFileStream::own),
-                      programCopy = copyOrItself(platform::own_program, ".dll");
-    holdUninstallerCopy(logCopy.c_str());
-    holdUninstallerCopy(programCopy.c_str());
+    std::string logCopy, programCopy;
+    {
+        const ChangeLock lock; // another uninstaller would take a new copy for an abandoned one
+        removeAbandonedCopies();
+        logCopy = copyOrItself(log, ".log", PFileStream::own);
+        holdUninstallerCopy(logCopy.c_str());
+        programCopy = copyOrItself(platform::own_program, ".dll");
+        holdUninstallerCopy(programCopy.c_str());
+    }
     platform::file copy;
     if (programCopy != platform::own_program && copy.open(programCopy, platform::open_mode::access) == 0)
         platform::make_executable(copy);

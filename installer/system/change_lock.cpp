@@ -3,7 +3,6 @@
 #include "platform/environment.h"
 
 #include <cerrno>
-#include <chrono>
 #include <string>
 #include <thread>
 
@@ -24,12 +23,15 @@ int openLockFile(const char* name, platform::file& file)
     return error == EEXIST ? file.open(path, platform::open_mode::update) : error;
 }
 
-void waitForLock(platform::file& file, bool exclusive)
+bool waitForLock(platform::file& file, bool exclusive, std::chrono::seconds limit)
 {
     using namespace std::chrono;
-    const auto end = steady_clock::now() + minutes(1);
-    while (!file.try_lock(exclusive) && steady_clock::now() < end)
+    const auto end = steady_clock::now() + limit;
+    while (!file.try_lock(exclusive)) {
+        if (steady_clock::now() >= end) return false;
         std::this_thread::sleep_for(milliseconds(5));
+    }
+    return true;
 }
 
 ChangeLock::ChangeLock()

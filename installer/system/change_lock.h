@@ -2,6 +2,8 @@
 
 #include "platform/file.h"
 
+#include <chrono>
+
 // While one lives, no other installer changes what products share: INI files, lines in text files, the
 // environment, the registry, the log of what may be cleaned up. Whoever reads such a thing to replace it has
 // one from before the reading until it is written, and starts no program meanwhile.
@@ -19,4 +21,4 @@ class ChangeLock
 
 // For locks like it. The file lies where only root may open it.
 int openLockFile(const char* name, platform::file& file);
-void waitForLock(platform::file& file, bool exclusive);
+bool waitForLock(platform::file& file, bool exclusive, std::chrono::seconds limit = std::chrono::minutes(1));

@@ -24,7 +24,8 @@ void beginProductChange(ProductChange change, const std::function<void(const cha
     current = change;
     platform::override_environment(partOfOther, "1");
     const bool isAlone = change == ProductChange::uninstallation;
-    if (held.try_lock(isAlone)) return;
+    constexpr std::chrono::seconds unnoticed(5); // most are done by then
+    if (waitForLock(held, isAlone, unnoticed)) return;
     if (tell)
         tell(isAlone ? "Another installation is going on. This waits for its end, for up to a minute."
                      : "Another product is being removed. This waits for its end, for up to a minute.");

@@ -11,6 +11,6 @@ enum class ProductChange { none, installation, uninstallation };
 // There is one for the whole program, and programs that it starts are a part of it. It keeps nobody out for
 // ever: see ChangeLock.
 //
-// Who has to wait is told what for.
+// Who has to wait for long is told what for.
 void beginProductChange(ProductChange change, const std::function<void(const char*)>& tell = {});
 void endProductChange();
