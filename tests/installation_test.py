@@ -375,13 +375,32 @@ class Installation(ProductTest):
           <Environment><Append VarName='PATH'>/p</Append><Insert VarName='LIST'>/p</Insert><Replace VarName='NOTE'>1</Replace></Environment>
           <IniFiles><Add FileName='{ini}' Section='S' Key='B'>1</Add></IniFiles>
           <ModifyFiles><File Path='{conf}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>
-          <Shortcuts><Add Type='File' Dest='{menu}' Target='/bin/echo'>P.desktop</Add></Shortcuts>""")
+          <Shortcuts><Add Type='File' Dest='{menu}' Target='/bin/echo'>P.desktop</Add></Shortcuts>
+          <AdditionalInstall><Registry><AddValue Place='HKEY_LOCAL_MACHINE' Path='Software/Studio' Value='Home'>1</AddValue></Registry></AdditionalInstall>""")
         self.assertEqual(self.install(packed).stdout, success)
         subprocess.run(["rm", "-r", self.place.parent], check=True)
         self.assertEqual(self.install(packed).stdout, success)
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual((conf.read_text(), ini.read_text(), self.left()), ("a\n", "[S]\nA=1\n", before))
         self.assertFalse((self.folder / "registry/zantor-installer.sh").exists())
+        registry = (self.folder / "registry/machine.registry").read_text()
+        self.assertNotIn("Home", registry)
+        self.assertIn("Studio]", registry)  # nobody knows whose empty key it is
+
+    def test_failed_first_installation_brings_everything_back(self):
+        """Also files that an uninstallation wouldn't bring back. Nobody else may read them meanwhile."""
+        mode, names = self.target / "mode", ("plain", "unlogged")
+        sets = f"<FN Dest='{self.target}'>plain</FN><FN Dest='{self.target}' Log='None'>unlogged</FN>"
+        packed = self.pack(
+            sets, dict.fromkeys(names, "new"), after="<RevertInstallation Special='AutoNext'/>",
+            changes=f"""<AdditionalInstall><RunProgram Wait='1' Arguments='-c &quot;stat -c %a [DIR]/*.old &gt;{mode}&quot;'>/bin/sh</RunProgram></AdditionalInstall>""")
+        for name in names:
+            (self.target / name).write_text("the user's")
+            (self.target / name).chmod(0o600)
+        self.assertNotEqual(self.install(packed).returncode, 0)
+        self.assertEqual(mode.read_text(), "600\n")
+        self.assertEqual([(self.target / name).read_text() for name in names], ["the user's"] * 2)
+        self.assertEqual(self.left(), ["mode", *names])
 
     def test_damaged_backup(self):
         names = [f"f{i}" for i in range(20)]

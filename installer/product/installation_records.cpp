@@ -255,6 +255,7 @@ ErrorCode InstallationRun::keepForFailure(const File& file)
     std::string& path = product_.records.passingBackup;
     if (path.empty()) {
         path = backupPath_ + BackupFile::passing;
+        platform::file().open(path, platform::open_mode::create_private); // others may not read the old files
         passing_.openForWrite(path.c_str());
     }
     return passing_.addFile(file.path.c_str(), &file.content);
