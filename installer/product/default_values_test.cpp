@@ -198,6 +198,23 @@ TEST_F(DefaultValues, TakeAnswersToTheLetter)
     std::remove(path.c_str());
 }
 
+TEST_F(DefaultValues, AreFoundAgainWhereAnswersPointTo)
+{
+    const TUtils::CharString path = TUtils::randomName(TUtils::getTempPath(), ".xml");
+    std::ofstream(path.c_str())
+        << R"(<DefValues><Value Name="HOST" DataType="value" Literal="1">/dev</Value></DefValues>)";
+    for (const bool isGiven : {false, true}) {
+        start(R"(<Value Name="HOST" DataType="cmdlinearg" ArgName="host">/none</Value>
+<Value Name="FOUND" DataType="checkfile">$HOST/null</Value>)",
+              {isGiven ? "-host=/other" : "-x"});
+        product->configFile = path.c_str();
+        EXPECT_EQ(initDefaultValues(*product), 0);
+        EXPECT_EQ(value("HOST"), isGiven ? "/other" : "/dev");
+        EXPECT_EQ(value("FOUND"), isGiven ? "0" : "/dev/null");
+    }
+    std::remove(path.c_str());
+}
+
 TEST_F(DefaultValues, ChangeWithTriggers)
 {
     start("");
