@@ -1,6 +1,7 @@
 #include "player/export/sequence_names.h"
 
 #include "player/base/paths.h"
+#include "utility/ascii.h"
 
 #include <algorithm>
 #include <charconv>
@@ -20,7 +21,9 @@ std::string_view find_printf_number(std::string_view stem, std::size_t& digits)
         const std::size_t end = std::min(stem.find_first_not_of("0123456789", at + 1), stem.size());
         digits = 1;
         const auto read = std::from_chars(stem.data() + at + 1, stem.data() + end, digits);
-        if (end < stem.size() && stem[end] == 'd' && read.ec != std::errc::result_out_of_range &&
+        const bool is_word =
+            end == at + 1 && end + 1 < stem.size() && TUtils::isLetter(stem[end + 1]); // "5%done"
+        if (end < stem.size() && stem[end] == 'd' && !is_word && read.ec != std::errc::result_out_of_range &&
             digits <= 32)
             return stem.substr(at, end + 1 - at);
     }

@@ -23,6 +23,7 @@ TEST(SequenceNames, FollowThePattern)
         {"s.%04d.png", 2, 5, "s.0005.png", "s.0006.png"},
         {"s%d_left.png", 11, 0, "s00_left.png", "s10_left.png"},
         {"100%.png", 1, 0, "100%.00000.png", "100%.00000.png"},
+        {"100%done.png", 1, 0, "100%done.00000.png", "100%done.00000.png"},
         {"#.png", 11, 0, "00.png", "10.png"},
         {"s.9999999999.png", 1, 0, "s.9999999999.00000.png",
          "s.9999999999.00000.png"}, // too large for a frame
