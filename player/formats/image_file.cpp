@@ -1,6 +1,7 @@
 #include "player/formats/image_file.h"
 
 #include "platform/replace_file.h"
+#include "platform/system.h"
 
 #include <algorithm>
 
@@ -16,7 +17,7 @@ constexpr std::int64_t ordinary_picture = std::int64_t{256} << 20;
 template <class Error>
 [[noreturn]] void fail(const std::string& path, failure_text text, int error, const char* call)
 {
-    if (text == failure_text::call) throw Error(path, std::string(call));
+    if (text == failure_text::call) throw Error(path, call + (": " + platform::error_text(error)));
     throw Error(path, error);
 }
 

@@ -35,7 +35,7 @@ T load_big(const void* from)
 static_assert(std::endian::native == std::endian::little);
 
 // What an error tells when the system refuses: its reason ("No space left on device"), or the name of the
-// call that failed ("CreateFile", "ReadFile", "WriteFile").
+// call that failed ("CreateFile", "ReadFile", "WriteFile") before it.
 enum class failure_text { reason, call };
 
 // A file being read, with a buffer in front for small reads. Positions are 64-bit and never pass the end, so
