@@ -357,8 +357,13 @@ int EarlierProducts::uninstallPrevious(InstallerUI& ui)
 void EarlierProducts::leaveOldPlace()
 {
     std::string log;
-    if (!notedLog_.empty() && product_.description.getInstallLogFile(log) == 0 && log != notedLog_)
-        removeSuccessorNotes(notedLog_);
+    if (notedLog_.empty() || product_.description.getInstallLogFile(log) != 0 || log == notedLog_) return;
+    // What the old version has left for a cleanup is the new one's.
+    ParsedActionLog notes;
+    if (hasUnfinishedLog(notedLog_) && !readActionLog(unfinishedLogOf(notedLog_).c_str(), notes))
+        for (const TUtils::CharString& line : notes[ActionKind::cleanup])
+            product_.cleanupItems.addLine(recordOf(line.view()));
+    removeSuccessorNotes(notedLog_);
 }
 
 bool EarlierProducts::makeRoom(InstallerUI& ui)
