@@ -59,10 +59,10 @@ class Exports(PlayerTest):
         frame = self.frames("s", 1, 5)[0]
         movie = self.file("m.mp4", "ffmpeg -v error -f lavfi -i testsrc=s=64x48:d=2")
         done = self.run_player(
-            movie, "--name=movie", "--in_point=3", "--begin=10", frame, "--name=shot", "--retime=2", "--flip_x=1",
+            movie, "--name=movie", "--in_point=3", "--out_point=60", "--begin=10", frame, "--name=shot", "--retime=2", "--flip_x=1",
             "--crop=left_half", "--new_text_layer=9,9,25", "--name=title", "--new_brush_layer=9,9,25",
             "--export_composition_as=a.nk", "--export_composition_as=a.jsx", "--export_composition_as=a.zplcmd", "--exit")
-        left_out = 'Left out: layer "Brush 4"; layer "title"; speed, crop of "shot"\n'
+        left_out = 'Left out: layer "Brush 4"; layer "title"; speed, crop of "shot"; repetition of "movie"\n'
         self.assertEqual((done.returncode, done.stderr), (0, f'"a.nk": {left_out}"a.jsx": {left_out}'))
         script = (self.folder / "a.nk").read_bytes().decode().replace("\r", "")
         self.assertIn(" first 1\n last 5\n", script)  # at its own speed, and no file beyond the last one

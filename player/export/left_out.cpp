@@ -65,6 +65,9 @@ std::string lost_settings(const T& layer, bool in_nuke)
     std::vector<std::string> names;
     for (const setting& one : settings)
         if (!(in_nuke && one.nuke_has_it) && one.is_used(layer)) names.emplace_back(one.name);
+    const bool repeats = layer.loop_count() > 1 && !layer.has_single_frame_source();
+    if (repeats && (in_nuke || layer.source_type != ti_source_type::sequence))
+        names.emplace_back("repetition");
     return joined(names, ", ");
 }
 
