@@ -62,14 +62,11 @@ class InstallerWindow(InstallerWindowTest):
 
     def test_the_user_closes_the_splash(self):
         """The first page comes behind the question."""
-        lock = self.folder / "registry" / "zantor-installer.lock"
-        lock.parent.mkdir()
-        held = os.open(lock, os.O_RDWR | os.O_CREAT)
-        fcntl.flock(held, fcntl.LOCK_EX)  # who looks for other products waits
-        self.installer = self.start_installer(installer=programs.parent / "sample_products" / "a")
+        (self.folder / "registry").mkdir()
+        slowly = "-D -f -o /dev/null -P machine.registry -e inject=openat:delay_enter=1000000".split()  # it looks for other products
+        self.installer = self.start_installer(*slowly, programs.parent / "sample_products/a", installer="strace")
         self.installer.window().close()
         question = self.installer.window("Cancel confirmation")
-        os.close(held)
         self.installer.window("Sample Product A")
         question.key("alt+y")
         self.assertEqual(self.installer.wait(), 1)
