@@ -173,6 +173,10 @@ constexpr KnownElement elements[] = {
 constexpr std::string_view buttonActions =
     "Cancel Help EvalTriggers Iconize ConfirmExit ReturnFromExit ExitConfirmed AbortMtlDownload";
 
+// The Value of a trigger for the window, and the Content of a field that shows an answer.
+constexpr std::string_view windowActions = "update show hide iconize maximize";
+constexpr std::string_view shownAnswers = "Directory EditBox CheckBox RadioButtons Info";
+
 // What the installer knows by itself.
 constexpr std::string_view variables =
     "GUI_INSTALL INSTALLER_DIR INSTALLER_FILE_NAME INSTALLER_BINARY_NAME TEMP_DIR "

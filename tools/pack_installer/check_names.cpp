@@ -84,6 +84,8 @@ class NameCheck
     void checkValue(const DescriptionElement& element);
     void checkCreatedFile(const DescriptionElement& element);
     void checkTrigger(const DescriptionElement& element);
+    void checkWord(const DescriptionElement& element, const char* attribute, const char* text,
+                   std::string_view words);
     void checkButtonActions(const DescriptionElement& element);
     void checkTasks(const DescriptionElement& page);
     void checkActions(const DescriptionElement& element, const std::string& tag);
@@ -187,6 +189,8 @@ void NameCheck::check(const DescriptionElement& element, std::string_view place,
     if (element.is("Value") && place == "DefValues") checkValue(element);
     if (element.is("Trigger")) checkTrigger(element);
     if (element.is("CreateFile")) checkCreatedFile(element);
+    if (isType(element, "InstallParameter"))
+        checkWord(element, "Content", element.get("Content"), vocabulary::shownAnswers);
     if (isType(element, "DiskSpace") && element.get("Content"))
         for (const std::string& name : partsOf(element.get("Content"), ';'))
             checkVariable(element, name, Need::all);
@@ -287,6 +291,19 @@ void NameCheck::checkTrigger(const DescriptionElement& element)
 {
     const char* value = element.get("Value");
     if (value && isType(element, "RunActions")) checkActions(element, value);
+    if (isType(element, "UI")) checkWord(element, "Value", value, vocabulary::windowActions);
+}
+
+// Of an attribute that takes these words with one Type only.
+void NameCheck::checkWord(const DescriptionElement& element, const char* attribute, const char* text,
+                          std::string_view words)
+{
+    const std::string word = text ? text : "";
+    const std::vector<std::string> known = partsOf(words, ' ');
+    const auto is = [&](std::string_view name) { return TUtils::sameIgnoringCase(name, word); };
+    if (std::ranges::none_of(known, is))
+        warn(element, "\"" + word + "\" means nothing as " + attribute + " of <" + element.name() + ">" +
+                          suggestion(word, known));
 }
 
 void NameCheck::checkButtonActions(const DescriptionElement& element)
