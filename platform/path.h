@@ -43,7 +43,7 @@ class other_directory
 // there is no such process, or it isn't ours to look into.
 std::string program_path(int process = 0);
 std::string home_directory();
-std::string own_home_directory(); // root's, also while it serves its caller (see caller.h)
+std::string own_home_directory();  // root's, also while it serves its caller (see caller.h)
 std::string temporary_directory(); // for root one where nobody else can exchange its files
 
 } // namespace platform

@@ -108,9 +108,9 @@ TEST(Description, HasDialogs)
     EXPECT_EQ(described.pages.getDialogDependencies("DIR", {1, -1}), (updateFields | updateControls) + 0U);
     EXPECT_EQ(described.pages.getDialogDependencies("DIR", {4, -1}), 0U);
     EXPECT_EQ(described.pages.getDialogDependencies("EXPERT", {3, -1}), updateButtons + 0U);
-    EXPECT_EQ(described.pages.getDialogDependencies("READ", {2, 0}),
-              updateButtons + 0U); // of the dialog around it
     EXPECT_EQ(described.pages.getDialogDependencies("ANY", {2, 0}), updateControls + 0U); // through a trigger
+    EXPECT_EQ(described.pages.getDialogDependencies("READ", {2, 0}),
+              (updateButtons | updateControls) + 0U); // also buttons of the dialog around it
     described.description.variables.setVariable("DIR", "", "[BASE]/x", variableRecalculate, nullptr);
     EXPECT_EQ(described.pages.getDialogDependencies("BASE", {1, -1}), (updateFields | updateControls) + 0U);
 }

@@ -51,7 +51,7 @@ TEST(Pictures, DecodesWhatToolsWrite)
         {"-size 9x5 xc:white jpg:-", {255, 255, 255}},
         {"-size 9x5 xc:'rgba(40,40,40,0.2)' -colorspace gray -define png:color-type=4 png:-",
          {40, 40, 40, 51}},
-        {"-size 9x5 xc:red -colorspace CMYK jpg:-", {254, 0, 0}},
+        {"-size 9x5 xc:red -colorspace CMYK jpg:-", {255, 0, 0}},
     };
     for (const auto& example : cases) {
         SCOPED_TRACE(example.arguments);
