@@ -112,6 +112,8 @@ TEST(ErrorText, NamesSystemErrors)
     EXPECT_EQ(getWinErrorText(5).view(), "(5) Access is denied.");
     EXPECT_EQ(getWinErrorText(9999).view(), "(9999) ");
     EXPECT_TRUE(getWinErrorText(0).isNull());
+    EXPECT_EQ(systemErrorText(ENOSPC).view(), "(112) There is not enough space on the disk.");
+    EXPECT_EQ(systemErrorText(ESTALE).view(), "(31) Stale file handle");
     EXPECT_EQ(getCrtErrorText(2).view(), "(2) No such file or directory");
     EXPECT_EQ(getCrtErrorText(0).view(), "(0) ");
 }

@@ -33,18 +33,20 @@ CharString getCrtErrorText(int error)
     return "(" + std::to_string(error) + ") " + (error ? platform::error_text(error) : "");
 }
 
-ErrorCode systemFailure(const char* location, int error)
+CharString systemErrorText(int error)
 {
-    if (error == 0) return {};
     const int code = platform::code_of_error(error);
-    return ErrorCode::make(location, code, "%s", getWinErrorText(static_cast<std::uint32_t>(code)).c_str());
+    if (code == platform::general_failure)
+        return "(" + std::to_string(code) + ") " + platform::error_text(error);
+    return getWinErrorText(static_cast<std::uint32_t>(code));
 }
 
-ErrorCode crtFailure(const char* location, int error, const std::string& path)
+ErrorCode systemFailure(const char* location, int error, const std::string& path)
 {
     if (error == 0) return {};
     const std::string place = path.empty() ? path : path + ": ";
-    return ErrorCode::make(location, error, "%s%s", place.c_str(), getCrtErrorText(error).c_str());
+    return ErrorCode::make(location, platform::code_of_error(error), "%s%s", place.c_str(),
+                           systemErrorText(error).c_str());
 }
 
 } // namespace TUtils

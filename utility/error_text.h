@@ -21,9 +21,10 @@ inline CharString describeWinError(std::uint32_t code)
 // "(2) No such file or directory" for one of errno's numbers.
 CharString getCrtErrorText(int error);
 
-// A failure for one of errno's numbers, with its code of platform/error_codes.h; null for 0.
-ErrorCode systemFailure(const char* location, int error);
-// The same with errno's own number and text, for people; behind the path, if there is one.
-ErrorCode crtFailure(const char* location, int error, const std::string& path = {});
+// The installer tells each of errno's numbers in this way: with its code of platform/error_codes.h and that
+// one's text, or the system's own for a number without a code.
+CharString systemErrorText(int error);
+// A failure with that code and text, the text behind the path if there is one; null for 0.
+ErrorCode systemFailure(const char* location, int error, const std::string& path = {});
 
 } // namespace TUtils

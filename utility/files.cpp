@@ -76,9 +76,8 @@ ErrorCode createPath(const char* path)
             return ErrorCode::make(location, platform::already_exists,
                                    "%s already exists, but is not a valid directory", prefix.c_str());
         } else if (!failure) {
-            const int code = platform::code_of_error(error);
-            failure = ErrorCode::make(location, code, "%s %s", prefix.c_str(),
-                                      describeWinError(static_cast<std::uint32_t>(code)).c_str());
+            failure = ErrorCode::make(location, platform::code_of_error(error), "%s %s", prefix.c_str(),
+                                      systemErrorText(error).c_str());
         }
     }
     return failure;

@@ -53,11 +53,10 @@ ErrorCode readRegistryValue(const RegistryKey& key, const char* name, RegistryVa
     if (!name) name = "";
 
     registry_value found;
-    if (const int error = platform::read_registry_value(key.place(), name, found)) {
-        const int code = platform::code_of_error(error);
-        return ErrorCode::make(location, code, "Error in registry value query of %s (%s)", name,
-                               getWinErrorText(static_cast<std::uint32_t>(code)).c_str());
-    }
+    if (const int error = platform::read_registry_value(key.place(), name, found))
+        return ErrorCode::make(location, platform::code_of_error(error),
+                               "Error in registry value query of %s (%s)", name,
+                               systemErrorText(error).c_str());
     if (found.type != registry_value::number && found.type != registry_value::large_number) {
         value.data = std::move(found.data);
     } else if (found.data.size() > sizeof value.number) {

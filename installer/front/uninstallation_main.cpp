@@ -10,7 +10,7 @@
 #include "platform/own_file.h"
 #include "platform/path.h"
 #include "platform/process.h"
-#include "platform/system.h"
+#include "utility/error_text.h"
 #include "utility/files.h"
 
 #include <cerrno>
@@ -130,7 +130,7 @@ ErrorCode startUninstaller(RunContext& run)
         removeUninstallerCopy(logCopy.c_str());
         removeUninstallerCopy(programCopy.c_str());
         return ErrorCode::make(here, -5, "Unable to create uninstall process! (%s)",
-                               platform::error_text(error).c_str());
+                               TUtils::systemErrorText(error).c_str());
     }
     run.uninstallerStarted = true;
     return ErrorCode::make(here, 1, "All fine");

@@ -4,7 +4,7 @@
 #include "installer/payload/file_bytes.h"
 #include "installer/payload/parallel_steps.h"
 #include "installer/payload/payload_file.h"
-#include "platform/system.h"
+#include "utility/error_text.h"
 #include "utility/thread_manager.h"
 
 #include <algorithm>
@@ -39,9 +39,7 @@ class Output
     }
     ErrorCode writeAt(std::int64_t at, const void* data, std::int64_t size)
     {
-        const int error = file_.write_at(at, data, size);
-        return error ? ErrorCode::make("writeArchive", -1, "%s", platform::error_text(error).c_str())
-                     : ErrorCode();
+        return TUtils::systemFailure("writeArchive", file_.write_at(at, data, size));
     }
 
   private:

@@ -7,7 +7,6 @@
 #include "installer/system/errors.h"
 #include "installer/system/file_copy.h"
 #include "platform/replace_file.h"
-#include "platform/system.h"
 #include "utility/error_text.h"
 #include "utility/path.h"
 
@@ -39,7 +38,7 @@ void afterFileWritten(Product& product, const char* path, const FileRecord& file
     if (error == 0) error = platform::make_executable(installed);
     if (error != 0)
         PConsole::print(product.settings.log, "WARNING: Could not make %s executable: %s", path,
-                        platform::error_text(error).c_str());
+                        TUtils::systemErrorText(error).c_str());
 }
 
 } // namespace
@@ -211,7 +210,7 @@ ErrorCode InstallationRun::createFolder(const std::string& folder)
     actions_.takeLastBack();
     for (const std::string& level : missing)
         platform::remove_directory(level);
-    return TUtils::crtFailure(here, error);
+    return TUtils::systemFailure(here, error);
 }
 
 ErrorCode InstallationRun::readContent(const File& file, FileBytes& content, std::string& expanded,
@@ -247,14 +246,14 @@ void InstallationRun::unpack(File& file) const
     int error = file.replacement->open(file.path, platform::installed_as(isRoots));
     if (error == 0 && isRoots) error = platform::set_mode(file.replacement->file(), 0644);
     if (error == 0) error = file.replacement->write(text.data(), static_cast<std::int64_t>(text.size()));
-    file.error = TUtils::crtFailure(here, error);
+    file.error = TUtils::systemFailure(here, error);
 }
 
 void InstallationRun::flushFiles()
 {
     for (const auto& [disk, folder] : disks_) {
         if (const int error = platform::sync_volume(folder))
-            fail("FAILED to write " + folder + ": " + TUtils::getCrtErrorText(error).c_str());
+            fail("FAILED to write " + folder + ": " + TUtils::systemErrorText(error).c_str());
     }
 }
 
@@ -296,7 +295,7 @@ ErrorCode InstallationRun::replace(File& file)
     if (file.differs) {
         if (const int error = file.replacement->commit(false)) {
             if (isLogged) actions_.takeLastBack();
-            return TUtils::crtFailure(here, error);
+            return TUtils::systemFailure(here, error);
         }
         replaced_.insert(file.path);
         if (!file.existed && (!isLogged || record.backupExisting))

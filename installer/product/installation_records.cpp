@@ -333,7 +333,7 @@ ErrorCode InstallationRun::openBeside(platform::file_replacement& file, const st
     }
     if (error == 0)
         error = file.open(path, platform::replace_as::secret); // it names or holds other people's files
-    return TUtils::crtFailure(here, error, path);
+    return TUtils::systemFailure(here, error, path);
 }
 
 // Both are written before either replaces the one of an earlier installation.
@@ -348,16 +348,17 @@ ErrorCode InstallationRun::publishRecords()
     if (auto error = actions_.read(finalBackupPath_, text)) return error;
     if (auto error = openBeside(log, path)) return error;
     if (const int error = log.write(text.data(), static_cast<std::int64_t>(text.size())))
-        return TUtils::crtFailure(here, error, path);
+        return TUtils::systemFailure(here, error, path);
     if (!finalBackupPath_.empty()) {
         PFileStream written;
         if (auto error = openBeside(backup, finalBackupPath_)) return error;
         if (auto error = written.OpenFile(backupPath_.c_str(), PFileStream::readAccess, PFileStream::own))
             return error;
         if (auto error = copyInto(backup, written)) return error;
-        if (const int error = backup.commit(true)) return TUtils::crtFailure(here, error, finalBackupPath_);
+        if (const int error = backup.commit(true))
+            return TUtils::systemFailure(here, error, finalBackupPath_);
     }
-    return TUtils::crtFailure(here, log.commit(true), path);
+    return TUtils::systemFailure(here, log.commit(true), path);
 }
 
 // True when a page will take the installation back, since it has failed.

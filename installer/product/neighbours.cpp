@@ -300,7 +300,7 @@ ErrorCode Neighbours::save(ChangedRecords* old)
         if (old) old->keep(log.path(), backup);
         ErrorCode error;
         if (isHeir) error = BackupFile::passOn(ownBackup_, backup, heir->second);
-        if (!error) error = TUtils::crtFailure("Neighbours::save", log.save(), log.path());
+        if (!error) error = TUtils::systemFailure("Neighbours::save", log.save(), log.path());
         if (old) old->noteChange(log.path());
         if (error) return error;
     }

@@ -7,7 +7,7 @@
 #include "installer/system/registry_values.h"
 #include "installer/system/setting_change.h"
 #include "installer/system/undo_record.h"
-#include "platform/system.h"
+#include "utility/error_text.h"
 
 #include <algorithm>
 
@@ -165,7 +165,8 @@ bool performRegistryActions(Product& product, InstallerUI* ui, const Description
     }
     const int error = log.commit(transaction);
     if (error != 0) {
-        const std::string text = "ERROR: The registry could not be changed: " + platform::error_text(error);
+        const std::string text = std::string("ERROR: The registry could not be changed: ") +
+                                 TUtils::systemErrorText(error).c_str();
         PConsole::print(product.settings.log, "%s", text.c_str());
         product.settings.report->add(text.c_str());
     }

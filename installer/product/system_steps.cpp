@@ -186,7 +186,7 @@ bool InstallationRun::updateEnvironment()
     if (const int error = transaction.commit()) {
         actions_.takeLastBack(logged);
         fail(std::string("ERROR: The environment variables could not be changed: ") +
-             TUtils::getCrtErrorText(error).c_str());
+             TUtils::systemErrorText(error).c_str());
         return false;
     }
     // Also after a failure: sessions shall have what did change.

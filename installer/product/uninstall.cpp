@@ -258,7 +258,7 @@ void UninstallationRun::undoLines(ActionKind kind)
         ui_.setProgress(backupMade_ ? 50 + percent / 2 : percent);
     }
     if (const int error = transaction.commit())
-        fail(std::string("FAILED to change the registry (") + TUtils::getCrtErrorText(error).c_str() + ")");
+        fail(std::string("FAILED to change the registry (") + TUtils::systemErrorText(error).c_str() + ")");
 }
 
 void UninstallationRun::undo(ActionKind kind, const char* rest)
@@ -333,7 +333,7 @@ void UninstallationRun::removeFile(const std::string& path)
     else if (error == ENOENT || error == ENOTDIR)
         report("Missing " + path);
     else
-        fail("FAILED to delete " + path + " (" + TUtils::getCrtErrorText(error).c_str() + ")");
+        fail("FAILED to delete " + path + " (" + TUtils::systemErrorText(error).c_str() + ")");
 }
 
 // What isn't empty belongs to somebody else by now.
@@ -349,7 +349,7 @@ void UninstallationRun::removeFolders(std::string_view rest)
         if (error == 0)
             report("Remove " + folder);
         else if (error != ENOENT && error != ENOTDIR)
-            fail("FAILED to remove " + folder + " (" + TUtils::getCrtErrorText(error).c_str() + ")");
+            fail("FAILED to remove " + folder + " (" + TUtils::systemErrorText(error).c_str() + ")");
     }
 }
 

@@ -4,9 +4,10 @@
 #include "installer/system/program_words.h"
 #include "installer/system/registry_values.h"
 #include "installer/system/system_operations.h"
+#include "platform/error_codes.h"
 #include "platform/file.h"
 #include "platform/named_event.h"
-#include "platform/system.h"
+#include "utility/error_text.h"
 #include "utility/path.h"
 #include "utility/quoted_word.h"
 
@@ -67,10 +68,10 @@ ErrorCode SystemOperations::registerApplication(const UninstallEntry& entry)
     const std::string program = TUtils::quotedWord(path);
     platform::registry_transaction transaction;
     const registry_key key = uninstallEntryKey(settings_.machineWide, name);
-    const auto reasonOf = [](int error) { return platform::error_text(error); };
     if (const int error = platform::create_registry_key(key))
-        return ErrorCode::make(here, error, "Failed to create uninstall registry key (%s): %s", name.c_str(),
-                               reasonOf(error).c_str());
+        return ErrorCode::make(here, platform::code_of_error(error),
+                               "Failed to create uninstall registry key (%s): %s", name.c_str(),
+                               TUtils::systemErrorText(error).c_str());
     ErrorCode errors;
     const std::pair<const char*, std::string> values[] = {
         {"DisplayIcon", program}, {"DisplayName", name},    {"DisplayVersion", version},
@@ -79,13 +80,14 @@ ErrorCode SystemOperations::registerApplication(const UninstallEntry& entry)
     for (const auto& [valueName, text] : values) {
         if (text.empty()) continue;
         if (const int error = platform::set_registry_value(key, valueName, {registry_value::text, text}))
-            errors = ErrorCode::wrap(std::move(errors), here, error,
+            errors = ErrorCode::wrap(std::move(errors), here, platform::code_of_error(error),
                                      "Failed to create uninstall registry value (%s): %s", valueName,
-                                     reasonOf(error).c_str());
+                                     TUtils::systemErrorText(error).c_str());
     }
     if (const int error = transaction.commit(); error != 0 && !errors)
-        return ErrorCode::make(here, error, "Failed to open registry key for uninstall: %s",
-                               reasonOf(error).c_str());
+        return ErrorCode::make(here, platform::code_of_error(error),
+                               "Failed to open registry key for uninstall: %s",
+                               TUtils::systemErrorText(error).c_str());
     return errors;
 }
 

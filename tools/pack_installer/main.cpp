@@ -6,6 +6,7 @@
 #include "tools/pack_installer/product.h"
 #include "tools/pack_installer/program.h"
 #include "tools/pack_installer/refusal.h"
+#include "utility/error_text.h"
 #include "utility/files.h"
 
 #include <algorithm>
@@ -49,7 +50,7 @@ bool readCommandLine(int count, char** words, Order& order)
 
 void check(int error, const std::string& path)
 {
-    if (error != 0) throw Refusal("Can't write " + path + ": " + platform::error_text(error));
+    if (error != 0) throw Refusal("Can't write " + path + ": " + TUtils::systemErrorText(error).c_str());
 }
 
 // An old output among the files would be packed as well.
