@@ -43,7 +43,7 @@ class Neighbours(ProductTest):
         self.assertEqual((done.stdout, done.stderr), (removed, ""))
 
     def state(self):
-        texts = {path: path.read_text() for path in self.target.rglob("*") if path.is_file()}
+        texts = {str(path.relative_to(self.target)): path.read_text() for path in self.target.rglob("*") if path.is_file()}
         return self.left(), texts, self.store.read_text() if self.store.exists() else ""
 
     def assert_works(self, names):
@@ -83,6 +83,27 @@ class Neighbours(ProductTest):
             self.assertEqual(self.state(), before, order)
             shutil.rmtree(self.target)
             self.target.mkdir()
+
+    def test_folder_deleted_by_hand(self):
+        """The product is installed again. It and the other one take along what they have set, and no more."""
+        old = {"studio.ini": "[Studio]\nHome=the user's\n", "studio/shared/common": "the user's"}
+        for order, files in (("+A+B!A-A-B", {}), ("+A+B!A-B-A", {}), ("+B+A!A-A-B", {}), ("+B+A!A-B-A", old)):
+            with self.subTest(order=order):
+                for path, text in files.items():
+                    (self.target / path).parent.mkdir(parents=True, exist_ok=True)
+                    (self.target / path).write_text(text)
+                for name in "AB":
+                    self.product(name, "BackupExisting='1'" if files else "")  # it would keep a new file
+                installed = set()
+                for step, name in zip(order[::2], order[1::2]):
+                    if step == "!":
+                        shutil.rmtree(self.target / name)
+                    (self.remove if step == "-" else self.add)(name)
+                    installed = installed - {name} if step == "-" else installed | {name}
+                    if installed:
+                        self.assert_works(installed)
+                self.assertEqual(self.state()[1], files)
+                self.assertNotIn("=", self.store.read_text())
 
     def test_side_by_side(self):
         for name in "ABCDEF":

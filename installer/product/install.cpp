@@ -287,7 +287,7 @@ ErrorCode InstallationRun::replace(File& file)
     const bool isLogged = (record.logKinds & logUninstall) != 0;
     std::string line;
     if (isLogged) {
-        const bool isLost = product_.isLogLost && file.existed && !file.differs; // see lost_changes.cpp
+        const bool isLost = file.existed && !file.differs && isLostFile(file.path);
         const std::string kind = record.backupExisting && !isLost ? "OVER\t" : "CREATE\t";
         line = kind + file.path + (isLost ? "" : foundLine(file.path, file.existed));
         if (auto error = actions_.addRecord("FILE", line)) return error;

@@ -149,6 +149,7 @@ bool InstallationRun::isOvertaken(const std::string& path) const
 
 void InstallationRun::overtake(const std::string& path, const std::string& line)
 {
+    claimLostFile(path);
     if (!isOvertaken(path)) return;
     overtakenLines_.push_back(std::exchange(olderFiles_[path], line));
     olderRecords_.erase(path); // the other product gets it

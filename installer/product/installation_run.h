@@ -81,10 +81,12 @@ class InstallationRun
     std::string expandPlace(const char* text); // of a file or folder; empty when it names none
 
     // Where the log of an earlier installation was lost: what stands there exactly as this run would write it
-    // is the product's, and goes before it is made anew. lost_changes.cpp
-    void removeLostVariable(const char* name, const std::string& text, EnvironmentAction action);
-    void removeLostIniValue(const std::string& file, const std::string& section, const std::string& key,
-                            const std::string& value);
+    // is the product's. What it has added to a list goes before it is added anew, and the record of a value
+    // changes. lost_changes.cpp
+    void removeLostText(const char* name, const std::string& text, EnvironmentAction action);
+    bool isLostFile(const std::string& path) const; // that is as this run writes it, and nobody else's
+    void claimLostFile(const std::string& path);    // that another product has found
+    std::string claimLost(ActionKind kind, const std::string& record, std::string_view name);
 
     // Another product has come after the earlier installation and replaced its file. This one then comes
     // after that.

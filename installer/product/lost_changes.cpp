@@ -1,11 +1,19 @@
+#include "installer/product/lost_changes.h"
+
 #include "installer/product/installation_run.h"
+#include "installer/records/logged_settings.h"
+#include "installer/system/change_lock.h"
 #include "installer/system/environment_script.h"
 #include "installer/system/path_list.h"
-#include "utility/ini_file.h"
 
-#include <vector>
+namespace {
 
-// Who deletes a product's folder by hand deletes its log, and leaves what it has changed elsewhere.
+std::string lostLine(const std::string& path)
+{
+    return "FILE\tCREATE\t" + path;
+}
+
+} // namespace
 
 // The product's own entry still names the log.
 bool InstallationRun::findLostLog()
@@ -18,30 +26,55 @@ bool InstallationRun::findLostLog()
     return own == named && !platform::examine(own) && !hasUnfinishedLog(own);
 }
 
-void InstallationRun::removeLostVariable(const char* name, const std::string& text, EnvironmentAction action)
+void InstallationRun::removeLostText(const char* name, const std::string& text, EnvironmentAction action)
 {
     platform::registry_value value;
     if (!product_.isLogLost ||
         platform::read_registry_value(environmentKey(product_.settings.machineWide), name, value) != 0)
         return;
     const std::string variable = std::string("\t") + name;
-    if (action == EnvironmentAction::replace && value.data == text)
-        product_.system.undoEnvironmentChange(("CREATE" + variable).c_str(), nullptr);
-    else if (action == EnvironmentAction::append)
+    if (action == EnvironmentAction::append)
         product_.system.undoEnvironmentChange(("ADD" + variable + "\t" + squeezePathList(text)).c_str(),
                                               nullptr);
     else if (action == EnvironmentAction::insert)
         product_.system.undoEnvironmentChange(("ADD" + variable + "\t" + text + ";").c_str(), nullptr);
 }
 
-void InstallationRun::removeLostIniValue(const std::string& file, const std::string& section,
-                                         const std::string& key, const std::string& value)
+bool InstallationRun::isLostFile(const std::string& path) const
 {
-    if (!product_.isLogLost || value.empty()) return;
-    std::vector<char> text(value.size() + 3); // a longer one is another one
-    TUtils::readIniValue(file.c_str(), section.c_str(), key.c_str(), nullptr, text.data(),
-                         static_cast<int>(text.size()));
-    if (text.data() == value)
-        product_.system.undoIniChange(
-            ("CREATE\t" + file + "\t" + section + "\t" + key + "\t" + value).c_str(), nullptr);
+    if (!product_.isLogLost) return false;
+    const auto found = neighbours_->foundByHeir(lostLine(path));
+    return !found || found == sumOfFile(path.c_str());
+}
+
+void InstallationRun::claimLostFile(const std::string& path)
+{
+    if (product_.isLogLost && neighbours_->foundByHeir(lostLine(path)) == sumOfFile(path.c_str()))
+        overtakenLines_.push_back(lostLine(path));
+}
+
+std::string InstallationRun::claimLost(ActionKind kind, const std::string& record, std::string_view name)
+{
+    auto change = SettingChange::read(settingKindOf(kind), record);
+    if (!product_.isLogLost || !change || change->place.back() != name) return record;
+    claimLostChange(product_, kind, *change);
+    return change->record();
+}
+
+void claimLostChange(Product& product, ActionKind kind, SettingChange& change)
+{
+    if (!product.isLogLost || !change.written) return;
+    ParsedActionLog own;
+    std::string description;
+    if (product.description.getUninstallXmlFile(description) == 0) own.descriptionPath = description;
+    const ChangeLock lock;
+    Neighbours neighbours(product.system, own);
+    const SettingChange lost = neighbours.findLost(kind, change);
+    const bool isNeeded = !neighbours.takeOver(kind, "\t" + lost.record()).empty();
+    if (const auto error = neighbours.save(product.changedRecords.get()))
+        PConsole::print(product.settings.log, "ERROR: Leaving %s to other products: %s",
+                        change.name().c_str(), error.toString().c_str());
+    if (!change.isNothingNew() || isNeeded) return;
+    change.old = lost.old;
+    change.created = lost.created;
 }

@@ -154,6 +154,24 @@ std::string Neighbours::takeSetting(ActionKind kind, const SettingChange& gone)
     return heir.log || isWanted ? gone.name() : std::string();
 }
 
+// The first one that has found the value there came next.
+SettingChange Neighbours::findLost(ActionKind kind, SettingChange change)
+{
+    std::vector<SettingChange> others;
+    forEach(kind, [&](Line, std::string_view text) {
+        auto other = SettingChange::read(change.kind, recordOf(text));
+        if (other && other->written && other->isSamePlace(change)) others.push_back(std::move(*other));
+        return true;
+    });
+    std::ranges::sort(others, {}, &SettingChange::time);
+    const auto next = std::ranges::find(others, change.written, &SettingChange::old);
+    const bool isFirst = next == others.begin();
+    change.old = isFirst ? std::nullopt : next[-1].written;
+    change.time = isFirst ? 0 : next[-1].time;
+    if (change.kind == SettingChange::Kind::ini) change.created = SettingChange::Created::file;
+    return change;
+}
+
 // The last one that has a key there removes the section and the file.
 void Neighbours::takeSection(const SettingChange& gone)
 {
@@ -209,6 +227,12 @@ Neighbours::Line Neighbours::findHeir(std::string_view line) const
         heirTime = otherTime;
     }
     return heir;
+}
+
+std::optional<ContentSum> Neighbours::foundByHeir(std::string_view line) const
+{
+    const Line heir = findHeir(line);
+    return heir.log ? BackupFile::sumOfOld(heir.log->backupPath(), placeIn(firstLineOf(line))) : std::nullopt;
 }
 
 // It takes this one's place. What this one has made is new for that one, too.

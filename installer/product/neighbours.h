@@ -31,6 +31,9 @@ class Neighbours
     // For each line of the log, the last one first, and for folders, registry keys and ports after all
     // others. Returns what others need, which isn't taken back then.
     std::string takeOver(ActionKind kind, std::string_view line);
+    // Of a value that an installation has written whose log is lost: when, and what was there before, as far
+    // as others tell.
+    SettingChange findLost(ActionKind kind, SettingChange change);
     // Files whose old content is for another product to bring back.
     const std::set<std::string>& inheritedFiles() const { return inheritedFiles_; }
     // With a copy of what it changes, if there is a place for it.
@@ -38,6 +41,8 @@ class Neighbours
 
     // Of a line for a file or a shortcut: another product has found it there, and may have replaced it.
     bool hasHeir(std::string_view line) const { return findHeir(line).log; }
+    // What that one has found there, if its backup has it.
+    std::optional<ContentSum> foundByHeir(std::string_view line) const;
     // The groups of lines that other products have added to this file.
     std::vector<std::string> insertionsInto(const std::string& path) const;
     // The last change of all products, this one included.

@@ -2,6 +2,7 @@
 
 #include "installer/description/description_element.h"
 #include "installer/product/installer_ui.h"
+#include "installer/product/lost_changes.h"
 #include "installer/product/registry_log.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/registry_values.h"
@@ -125,11 +126,11 @@ bool RegistryAction::addValue()
     const bool done =
         writeRegistryValue(place_, path_, type ? type : "", name_, textOf(element_.text()), created) == 0;
     change.written = currentField();
-    // See lost_changes.cpp. Keys that were there stay: an empty one may be somebody's own.
-    if (product_.isLogLost && change.old == change.written) change.old.reset();
     change.time = currentTime();
     logNewKeys(created);
-    if (done && isLogged_) registryLog_.addValue(change);
+    if (!done || !isLogged_) return done;
+    claimLostChange(product_, ActionKind::regVal, change); // not the key: an empty one may be somebody's own
+    registryLog_.addValue(change);
     return done;
 }
 

@@ -155,7 +155,7 @@ bool InstallationRun::updateEnvironment()
             ++changed;
             return true;
         }
-        removeLostVariable(name, value, action);
+        removeLostText(name, value, action);
         const int logKinds = FileList::logFlagsOf(child.get("Log"));
         const bool isLogged = (logKinds & logUninstall) && action != EnvironmentAction::remove;
         if (!isLogged)
@@ -165,7 +165,8 @@ bool InstallationRun::updateEnvironment()
         bool isChanged =
             product_.system.changeEnvironmentVariable(name, value.c_str(), action, &undo, &ui_, flags);
         if (isChanged && isLogged && !isLoggedAlready(olderLog_, ActionKind::env, undo.view())) {
-            if (auto error = actions_.addRecord("ENV", undo.view())) {
+            const std::string record = claimLost(ActionKind::env, std::string(undo.view()), name);
+            if (auto error = actions_.addRecord("ENV", record)) {
                 product_.system.undoEnvironmentChange(undo.c_str(), nullptr);
                 isChanged = false;
             } else {
@@ -205,11 +206,11 @@ bool InstallationRun::updateIniFiles()
         if (isPath) value = withSingleSeparators(value);
         const std::string file = expandPlace(fileName);
         const std::string section = expand(child.get("Section")), key = expand(child.get("Key"));
-        removeLostIniValue(file, section, key, value);
         bool isLogged = false;
         const auto log = [&](const std::string& undo) {
             return isLoggedAlready(olderLog_, ActionKind::ini, undo) ||
-                   (isLogged = !actions_.addRecord("INI", undo) && !actions_.flush());
+                   (isLogged = !actions_.addRecord("INI", claimLost(ActionKind::ini, undo, key)) &&
+                               !actions_.flush());
         };
         if (product_.system.changeIniFile(file.c_str(), section.c_str(), key.c_str(), value.c_str(), log,
                                           &ui_, isPath, expand(child.get("BeforeKey")).c_str()))
@@ -327,8 +328,8 @@ bool InstallationRun::createShortcut(const Shortcut& shortcut)
         logged_.insert(shortcut.path);
     }
     noteInstalled(shortcut.path);
-    if (product_.isLogLost && isReplaced && old == sumOfFile(shortcut.path.c_str()))
-        actions_.addRecord("SHORTCUT", "CREATE\t" + shortcut.path).release(); // see lost_changes.cpp
+    if (isReplaced && old == sumOfFile(shortcut.path.c_str()) && isLostFile(shortcut.path))
+        actions_.addRecord("SHORTCUT", "CREATE\t" + shortcut.path).release();
     return true;
 }
 
