@@ -190,20 +190,20 @@ bool isFinding(const Product& product, const std::string& name, std::string_view
     return found != product.findings.end() && found->second == value;
 }
 
-void DefaultValuesReader::settleAnswers(const DescriptionElement& list,
-                                        const std::vector<std::string>& answered)
+void DefaultValuesReader::settleAnswers(const DescriptionElement& list, const std::set<std::string>& answered,
+                                        const std::set<std::string>& given)
 {
     for (const DescriptionElement& child : list.children()) {
         const char *type = child.get("DataType"), *name = child.get("Name");
-        if (!child.is("Value") || !type || !name || isOn(child.get("Literal")) ||
+        if (!child.is("Value") || !type || !name || given.contains(name) || isOn(child.get("Literal")) ||
             !product_.description.holds(child))
             continue;
         std::string value;
         variables_.getValue(name, value);
-        const bool isGiven = startsWith(type, "cmdlinearg") && commandLine_ && argumentOf(child);
-        const bool isFound = std::ranges::count(answered, name) == 0 && isFinding(product_, name, value);
+        const bool isOption = startsWith(type, "cmdlinearg") && commandLine_ && argumentOf(child);
+        const bool isFound = !answered.contains(name) && isFinding(product_, name, value);
         if (isFound) variables_.setValue(name, ""); // it may be missing where the answers point to
-        if (isGiven || isFound) readValue(child, type, isFound);
+        if (isOption || isFound) readValue(child, type, isFound);
     }
 }
 

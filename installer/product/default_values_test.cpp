@@ -203,14 +203,21 @@ TEST_F(DefaultValues, AreFoundAgainWhereAnswersPointTo)
     const TUtils::CharString path = TUtils::randomName(TUtils::getTempPath(), ".xml");
     std::ofstream(path.c_str())
         << R"(<DefValues><Value Name="HOST" DataType="value" Literal="1">/dev</Value></DefValues>)";
-    for (const bool isGiven : {false, true}) {
+    constexpr struct {
+        const char *option, *host;
+        bool hasFile = true;
+    } cases[] = {{"-x", "/dev"},
+                 {"-host=/other", "/other"},
+                 {"-VARIABLE_HOST=/other", "/other"},
+                 {"-VARIABLE_HOST=/dev", "/dev", false}};
+    for (const auto& test : cases) {
         start(R"(<Value Name="HOST" DataType="cmdlinearg" ArgName="host">/none</Value>
 <Value Name="FOUND" DataType="checkfile">$HOST/null</Value>)",
-              {isGiven ? "-host=/other" : "-x"});
-        product->configFile = path.c_str();
+              {test.option});
+        if (test.hasFile) product->configFile = path.c_str();
         EXPECT_EQ(initDefaultValues(*product), 0);
-        EXPECT_EQ(value("HOST"), isGiven ? "/other" : "/dev");
-        EXPECT_EQ(value("FOUND"), isGiven ? "0" : "/dev/null");
+        EXPECT_EQ(value("HOST"), test.host) << test.option;
+        EXPECT_EQ(value("FOUND"), std::string_view(test.host) == "/dev" ? "/dev/null" : "0") << test.option;
     }
     std::remove(path.c_str());
 }

@@ -9,7 +9,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <set>
 #include <utility>
 
 namespace {
@@ -64,7 +63,7 @@ int initDefaultValues(Product& product)
     int result = readDefaultValues(product, product.description.tree);
     if (!hasArgument) product.description.getInstallLogFile(product.usualLog);
     if (!product.isInstalled) offerMaterialLibraryFolder(product);
-    std::vector<std::string> answered;
+    std::set<std::string> answered;
     if (!product.isInstalled && result == 0 && !product.configFile.empty()) {
         PXML answers;
         if (auto error = answers.ParseFileStrict(product.configFile.c_str(), 127)) {
@@ -76,11 +75,12 @@ int initDefaultValues(Product& product)
         result = readDefaultValues(product, answers);
         for (const DescriptionElement& value :
              DescriptionElement(answers, answers.findNext("DefValues"), product.settings.log).children())
-            if (const char* name = value.get("Name")) answered.emplace_back(name);
-        if (const DescriptionElement list = product.description.first("DefValues"); list.exists())
-            DefaultValuesReader(product, product.commandLine).settleAnswers(list, answered);
+            if (const char* name = value.get("Name")) answered.emplace(name);
     }
-    applyCommandLineVariables(product);
+    const std::set<std::string> given = applyCommandLineVariables(product);
+    const DescriptionElement list = product.description.first("DefValues");
+    if (!product.isInstalled && list.exists() && !(answered.empty() && given.empty()))
+        DefaultValuesReader(product, product.commandLine).settleAnswers(list, answered, given);
     for (const std::string& name : answered)
         product.description.variables.getValue(name.c_str(), product.answers[name]);
     for (const VariableManager::Table table = product.description.variables.copyVariables();
@@ -138,11 +138,11 @@ bool isUsed(const PXML& description, std::string_view name)
 
 } // namespace
 
-void applyCommandLineVariables(Product& product)
+std::set<std::string> applyCommandLineVariables(Product& product)
 {
     constexpr std::string_view prefix = "VARIABLE_";
-    if (!product.commandLine || !product.alias.empty()) return; // a suite's are not meant for its parts
-    std::set<std::string_view> done;                            // the first one of a name counts
+    std::set<std::string> done;                                      // the first one of a name counts
+    if (!product.commandLine || !product.alias.empty()) return done; // a suite's are not meant for its parts
     for (const TUtils::CmdParam& parameter : *product.commandLine) {
         const std::string_view option = parameter.name.view();
         if (option.size() <= prefix.size() ||
@@ -159,4 +159,5 @@ void applyCommandLineVariables(Product& product)
         }
         product.description.variables.setValue(name, std::string(parameter.value.view()).c_str());
     }
+    return done;
 }
