@@ -2,6 +2,7 @@
 #include "platform/file.h"
 #include "platform/file_access.h"
 #include "platform/file_series.h"
+#include "platform/path.h"
 #include "platform/replace_file.h"
 #include "platform/unfinished_file.h"
 #include "tests/scratch_folder.h"
@@ -272,6 +273,7 @@ TEST(ReplaceFile, RootFollowsNoStranger)
         const std::string way = link + ".way/";
         EXPECT_EQ(replace_file(way + "file", "new"), expected) << name;
         EXPECT_EQ(make_directories(way + "a/b"), expected) << name;
+        EXPECT_EQ(real_folder(way + "a/new"), (is_followed ? folder + "/" : way) + "a/new") << name;
         std::ofstream(folder + "/victim") << "old";
         EXPECT_EQ(remove_file(way + "victim"), expected) << name;
         // Also when a link of root's own leads there.

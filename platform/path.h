@@ -25,6 +25,10 @@ bool is_windows_path(std::string_view path);
 // Windows path stays one.
 std::string absolute_path(std::string_view path);
 
+// The path of a folder without links on the way, by which two names of it are the same. Links that root
+// doesn't follow, and what isn't there, stay as they are written.
+std::string real_folder(std::string_view path);
+
 std::string current_directory();
 // While one of these lives, the whole program has another current directory. One that can't be entered, or
 // has no name, changes nothing.

@@ -5,6 +5,7 @@
 #include "installer/system/file_modification.h"
 #include "installer/system/path_list.h"
 #include "installer/system/port_record.h"
+#include "platform/path.h"
 #include "utility/ascii.h"
 #include "utility/error_text.h"
 #include "utility/path.h"
@@ -15,7 +16,7 @@ using TUtils::ErrorCode;
 
 namespace {
 
-std::string placeIn(std::string_view line)
+std::string pathIn(std::string_view line)
 {
     return TUtils::plainPath(line.substr(line.rfind('\t') + 1));
 }
@@ -50,12 +51,12 @@ Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours, Un
     : system_(system), ownBackup_(ours.backupPath.view())
 {
     std::set<std::string> known;
-    const std::string own = TUtils::plainPath(ours.descriptionPath.view());
+    const std::string own = placeOf(ours.descriptionPath.view());
     const auto add = [&](std::optional<InstalledLog> log, bool isWhole) {
         if (!log) return;
         for (const LogLine& line : log->lines())
             newestTime_ = std::max(newestTime_, timeOf(line.text));
-        if (TUtils::plainPath(log->descriptionPath()) != own)
+        if (placeOf(log->descriptionPath()) != own)
             logs_.push_back(std::move(*log));
         else if (isWhole)
             ownLog_ = log->path();
@@ -67,16 +68,27 @@ Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours, Un
     }
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut, ActionKind::dir})
         forEach(kind, [&](Line line, std::string_view text) {
-            const std::string place = placeIn(text);
+            const std::string place = placeOf(pathIn(text));
             if (kind != ActionKind::dir) files_.emplace(place, line);
             places_.emplace(place, line.log);
             return true;
         });
     forEach(ActionKind::ini, [&](Line line, std::string_view text) {
         const auto change = SettingChange::read(SettingChange::Kind::ini, recordOf(text));
-        if (change) places_.emplace(change->place[0], line.log);
+        if (change) places_.emplace(placeOf(change->place[0]), line.log);
         return true;
     });
+}
+
+// Links give a folder several names.
+std::string Neighbours::placeOf(std::string_view path) const
+{
+    const std::string plain = TUtils::plainPath(path);
+    const std::size_t name = plain.rfind('/');
+    if (name == 0 || name == plain.npos) return plain;
+    const auto [folder, isNew] = folders_.try_emplace(plain.substr(0, name));
+    if (isNew) folder->second = platform::real_folder(folder->first);
+    return folder->second + plain.substr(name);
 }
 
 // Until `use` returns false, in each log.
@@ -179,8 +191,7 @@ void Neighbours::takeSection(const SettingChange& gone)
         if (gone.old || gone.created < level) continue;
         forEach(ActionKind::ini, [&](Line line, std::string_view text) {
             auto change = SettingChange::read(SettingChange::Kind::ini, recordOf(text));
-            const bool isThere = change && change->written && !change->old &&
-                                 change->place[0] == gone.place[0] &&
+            const bool isThere = change && change->written && !change->old && change->isInSameFile(gone) &&
                                  (level == SettingChange::Created::file ||
                                   TUtils::sameIgnoringCase(change->place[1], gone.place[1]));
             if (!isThere) return true;
@@ -213,7 +224,7 @@ std::string Neighbours::takeText(const ListedText& gone)
 // The next product that has found the file there.
 Neighbours::Line Neighbours::findHeir(std::string_view line) const
 {
-    const auto [first, last] = files_.equal_range(placeIn(firstLineOf(line)));
+    const auto [first, last] = files_.equal_range(placeOf(pathIn(firstLineOf(line))));
     const std::int64_t time = timeOf(line);
     Line heir;
     std::int64_t heirTime = 0;
@@ -232,23 +243,27 @@ Neighbours::Line Neighbours::findHeir(std::string_view line) const
 std::optional<ContentSum> Neighbours::foundByHeir(std::string_view line) const
 {
     const Line heir = findHeir(line);
-    return heir.log ? BackupFile::sumOfOld(heir.log->backupPath(), placeIn(firstLineOf(line))) : std::nullopt;
+    if (!heir.log) return {};
+    const std::string_view found = firstLineOf(heir.log->lines()[heir.index].text);
+    return BackupFile::sumOfOld(heir.log->backupPath(), pathIn(found));
 }
 
 // It takes this one's place. What this one has made is new for that one, too.
 std::string Neighbours::takeFile(std::string_view line)
 {
     const std::string_view gone = firstLineOf(line);
-    std::string path = placeIn(gone);
-    if (!files_.contains(path)) return {};
+    std::string path = pathIn(gone);
+    if (!files_.contains(placeOf(path))) return {};
     if (const Line heir = findHeir(line); heir.log) {
         const bool isMade = splitRecord(recordOf(gone)).first == "CREATE";
-        heirs_[heir.log].emplace(path, isMade);
-        inheritedFiles_.insert(path);
         const std::string_view record = recordOf(heir.log->lines()[heir.index].text);
+        heirs_[heir.log][pathIn(firstLineOf(record))] = {path, isMade};
+        inheritedFiles_.insert(path);
         const auto [word, place] = splitRecord(firstLineOf(record));
-        heir.log->setRecord(heir.index, (isMade ? "CREATE" : std::string(word)) + "\t" + std::string(place) +
-                                            std::string(line.substr(gone.size())));
+        std::string text = (isMade ? "CREATE" : std::string(word)) + "\t" + std::string(place);
+        if (const auto found = WrittenLine::find(line))
+            text += WrittenLine{found->time, {"found", std::string(place)}}.text();
+        heir.log->setRecord(heir.index, text);
     }
     return path;
 }
@@ -260,7 +275,7 @@ std::vector<std::string> Neighbours::insertionsInto(const std::string& path) con
         for (const LogLine& line : log.lines()) {
             if (line.kind != ActionKind::modifyFile) continue;
             const auto fields = fieldsOf(line.text); // MODIFYFILE, ADDAFTER, the file and the groups' one
-            if (fields.size() < 4 || TUtils::plainPath(fields[2]) != TUtils::plainPath(path)) continue;
+            if (fields.size() < 4 || placeOf(fields[2]) != placeOf(path)) continue;
             if (auto groups = readInsertions(std::string(fields[3]))) sources.push_back(std::move(*groups));
         }
     return sources;
@@ -287,7 +302,7 @@ void Neighbours::takeFolders(std::string_view line)
 {
     const std::vector<std::string> folders = newFoldersOf(recordOf(line));
     if (folders.empty()) return;
-    const std::string& top = folders.back();
+    const std::string top = placeOf(folders.back());
     std::set<InstalledLog*> users;
     for (auto place = places_.lower_bound(top); place != places_.end() && place->first.starts_with(top);
          ++place)

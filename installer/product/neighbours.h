@@ -54,6 +54,7 @@ class Neighbours
         std::size_t index = 0;
     };
 
+    std::string placeOf(std::string_view path) const;
     Line findHeir(std::string_view line) const;
     template <typename Use>
     void forEach(ActionKind kind, Use use);
@@ -68,8 +69,9 @@ class Neighbours
     SystemOperations& system_;
     std::vector<InstalledLog> logs_;
     std::string ownLog_, ownBackup_;
-    std::multimap<std::string, Line> files_;           // with shortcuts
-    std::multimap<std::string, InstalledLog*> places_; // all that lies in some folder
+    mutable std::map<std::string, std::string> folders_; // without links, by the names that logs give them
+    std::multimap<std::string, Line> files_;             // with shortcuts
+    std::multimap<std::string, InstalledLog*> places_;   // all that lies in some folder
     std::map<InstalledLog*, BackupFile::Inheritance> heirs_;
     std::set<std::string> inheritedFiles_;
     std::int64_t newestTime_ = 0;

@@ -2,6 +2,7 @@
 
 #include "installer/system/registry_values.h"
 #include "installer/system/undo_record.h"
+#include "platform/path.h"
 #include "utility/ascii.h"
 
 #include <algorithm>
@@ -115,8 +116,18 @@ bool SettingChange::isSamePlace(const SettingChange& other) const
 {
     if (kind != other.kind) return false;
     if (kind != Kind::ini) return std::ranges::equal(place, other.place, isSameName);
-    return place[0] == other.place[0] && TUtils::sameIgnoringCase(place[1], other.place[1]) &&
-           place[2] == other.place[2];
+    return TUtils::sameIgnoringCase(place[1], other.place[1]) && place[2] == other.place[2] &&
+           isInSameFile(other);
+}
+
+// Links give a folder several names.
+bool SettingChange::isInSameFile(const SettingChange& other) const
+{
+    const std::string_view a = place[0], b = other.place[0];
+    if (a == b) return true;
+    const std::size_t name = a.rfind('/'), otherName = b.rfind('/');
+    return name != a.npos && otherName != b.npos && a.substr(name) == b.substr(otherName) &&
+           platform::real_folder(a.substr(0, name)) == platform::real_folder(b.substr(0, otherName));
 }
 
 std::string SettingChange::name() const

@@ -23,7 +23,8 @@ struct SettingChange {
     static std::optional<SettingChange> read(Kind kind, std::string_view record);
     std::string record() const;
     bool isSamePlace(const SettingChange& other) const;
-    std::string name() const; // of the place, for people
+    bool isInSameFile(const SettingChange& other) const; // of INI files
+    std::string name() const;                            // of the place, for people
     // Something that was there already, and is of use to the product.
     bool isNothingNew() const { return old && old == written; }
 

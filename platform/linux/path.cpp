@@ -2,6 +2,7 @@
 
 #include "platform/caller.h"
 #include "platform/environment.h"
+#include "platform/linux/place.h"
 #include "platform/other_writers.h"
 
 #include <fcntl.h>
@@ -11,6 +12,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cerrno>
 #include <vector>
 
 namespace platform {
@@ -105,6 +107,27 @@ std::string absolute_path(std::string_view path)
         result += parts[i];
     }
     return result;
+}
+
+std::string real_folder(std::string_view path)
+{
+    std::string folder = native_path(path), missing;
+    for (;;) {
+        place there;
+        const int error = there.find(folder + "/");
+        if (error == 0) {
+            char buffer[PATH_MAX];
+            const std::string link = "/proc/self/fd/" + std::to_string(there.folder());
+            const ssize_t length = readlink(link.c_str(), buffer, sizeof buffer);
+            if (length <= 0 || buffer[0] != '/') return std::string(path);
+            const std::string found(buffer, static_cast<std::size_t>(length));
+            return found == "/" && !missing.empty() ? missing : found + missing;
+        }
+        const std::size_t name = folder.rfind('/');
+        if (error != ENOENT || name == folder.npos) return std::string(path);
+        missing.insert(0, folder, name);
+        folder.resize(name);
+    }
 }
 
 std::string current_directory()
