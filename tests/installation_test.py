@@ -182,12 +182,14 @@ class Installation(ProductTest):
         packed = self.pack(f"<FN Dest='[HOST]{self.target}/lib'>a</FN>", {"a": ""}, values="<Value Name='HOST' DataType='value'/>", changes=f"""
           <IniFiles><Add FileName='[HOST]{self.target}/host.ini' Section='S' Key='K'>1</Add></IniFiles>
           <Shortcuts><Add Type='File' Dest='[HOST]{self.target}/menu' Target='[DIR]/installer'>P.desktop</Add></Shortcuts>
+          <Installation><Cleanup><Add><Dir>[HOST]{self.target}/data</Dir></Add></Cleanup></Installation>
           <AdditionalInstall><CopyFile Dest='[HOST]{self.target}/copy'>[DIR]/installer</CopyFile></AdditionalInstall>""")
         done = self.install(packed, "-VARIABLE_HOTS=/srv/host")
         self.assertNotEqual(done.returncode, 0)
         self.assertEqual(done.stderr.count("HOST is empty"), 4, done.stderr)
         self.assertIn("the product has no variable HOTS", done.stderr)
         self.assertEqual([path for path in self.left() if not path.startswith("V")], [])
+        self.assertNotIn("data", (self.folder / "registry/ZantorGroup/zantor_installs_cleanup.log").read_text())
         self.place = ""
         self.assertIn("DIR is empty", self.install(packed).stderr)
 

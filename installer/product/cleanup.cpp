@@ -46,8 +46,14 @@ void forEachCleanupEntry(Product& product, ElementName name, Change change)
                     continue;
                 }
                 std::string text;
-                if (!description.variables.expand(entry.text(), text)) continue;
-                if (kind != CleanupKind::environmentVariable) TUtils::editText(text, TUtils::cleanPath);
+                const bool isPath = kind != CleanupKind::environmentVariable;
+                const std::string missing = isPath ? description.variables.emptyStart(entry.text()) : "";
+                if (!missing.empty())
+                    PConsole::print(product.settings.log,
+                                    "WARNING: Cleanup: %s is no place, since %s is empty", entry.text(),
+                                    missing.c_str());
+                if (!missing.empty() || !description.variables.expand(entry.text(), text)) continue;
+                if (isPath) TUtils::editText(text, TUtils::cleanPath);
                 change(kind, text);
             }
         }
