@@ -18,19 +18,18 @@ class Neighbours(ProductTest):
         self.shared = self.target / "studio/shared"
         self.ini = self.target / "studio.ini"
         self.store = self.folder / "registry/machine.registry"
-        (self.folder / "link").symlink_to(self.target)
 
     def product(self, name, backup="", action=""):
-        """All of them have the same folder in PATH, INI key, registry key, variable and file, some by another name."""
-        text, place = f"of {name}", self.folder / "link" if name in "BCF" else self.target
+        """All of them have the same folder in PATH, INI key, registry key, variable and file."""
+        text = f"of {name}"
         value = f"<AddValue Place='HKEY_LOCAL_MACHINE' Path='{key}' Value="
         packed = self.pack(
-            f"<FN Dest='{place}/studio/shared' {backup}>common</FN><FN Dest='[DIR]'>own</FN>", {"common": text, "own": name},
+            f"<FN Dest='{self.shared}' {backup}>common</FN><FN Dest='[DIR]'>own</FN>", {"common": text, "own": name},
             name=name, dialogs="<UnregisterApplication Special='AutoNext'/>", after="<RegisterApplication Special='AutoNext'/>",
             changes=f"""
               <Environment><Append VarName='PATH' IsPath='1'>{self.shared}</Append><Replace VarName='STUDIO'>{text}</Replace></Environment>
-              <IniFiles><Add FileName='{place}/studio.ini' Section='Studio' Key='Home'>{text}</Add>
-                <Add FileName='{place}/studio.ini' Section='Studio' Key='{name}'>1</Add></IniFiles>
+              <IniFiles><Add FileName='{self.ini}' Section='Studio' Key='Home'>{text}</Add>
+                <Add FileName='{self.ini}' Section='Studio' Key='{name}'>1</Add></IniFiles>
               <AdditionalInstall>{action}<Registry>{value}'Home'>{text}</AddValue>{value}'{name}'>1</AddValue></Registry></AdditionalInstall>""")
         return packed.rename(self.folder / f"{name}.run")
 

@@ -17,8 +17,9 @@ lines = {"A": ["enable plugins"], "B": ["enable plugins", "plugin B"], "C": ["en
 
 class ProductSequences(ProductTest):
     def product(self, name, version, replaces, fails=False, dies=False, new_name=""):
-        """With `replaces` the older version goes first; else the new files are put over the old ones."""
-        shared, text = self.target / "studio", f"of {name}{version}"
+        """With `replaces` the older version goes first; else the new files are put over the old ones. Second versions
+        know the folder that all share by another name."""
+        shared, text = (self.folder / "link" if version == 2 else self.target) / "studio", f"of {name}{version}"
         files = {"theme": f"theme {text}", "common": f"common {text}", "own": text, f"only{version}": "",
                  "lines": "\n".join(["1", "# plugins", str(len(lines[name])), *lines[name]])}
         sets = f"<FN Dest='{shared}' BackupExisting='1'>theme</FN><FN Dest='{shared}'>common</FN>"
@@ -34,7 +35,7 @@ class ProductSequences(ProductTest):
             after="""<RevertInstallation Special='AutoNext' Condition="'[ERROR]'=='1'"/>
               <RegisterApplication Special='AutoNext' Condition="'[ERROR]'!='1'"/>""",
             changes=f"""<InstallerControlVariables>{"<ShouldUninstall>SHOULD</ShouldUninstall>" * replaces}<InstallError>ERROR</InstallError></InstallerControlVariables>
-              <Environment><Append VarName='PATH' IsPath='1'>{shared}</Append><Replace VarName='STUDIO'>{text}</Replace></Environment>
+              <Environment><Append VarName='PATH' IsPath='1'>{self.target}/studio</Append><Replace VarName='STUDIO'>{text}</Replace></Environment>
               <IniFiles><Add FileName='{shared}/host.ini' Section='Studio' Key='Home'>{text}</Add>
                 <Add FileName='{shared}/host.ini' Section='Studio' Key='{name}'>{text}</Add></IniFiles>
               <ModifyFiles><File Path='{shared}/host.conf' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>
@@ -47,6 +48,7 @@ class ProductSequences(ProductTest):
 
     def setUp(self):
         super().setUp()
+        (self.folder / "link").symlink_to(self.target)
         for name in "ABC":
             for replaces in (False, True):
                 for version in (1, 2):

@@ -184,6 +184,9 @@ bool InstallationRun::findPath(File& file)
     folder = TUtils::plainPath(folder);
     if (!folder.ends_with(TUtils::separatorOf(folder.c_str()))) folder += TUtils::separatorOf(folder.c_str());
     file.path = folder + record.fileName.c_str();
+    file.place = neighbours_->placeOf(file.path);
+    if (const auto older = olderRecords_.find(file.place); older != olderRecords_.end())
+        older->second.path = file.path; // as the new log names it
     // A field of the log can't hold it, and then nothing would ever remove it.
     if (breaksActionLog(file.path))
         file.error = ErrorCode::make(here, -1, "There is a tab or a line break in the path");
@@ -241,7 +244,7 @@ void InstallationRun::unpack(File& file) const
     const bool isRoots = rootsFiles_.contains(file.path);
     file.differs = !file.existed || !holds(file.path.c_str(), text) || (isRoots && !isOwnRecord(file.path));
     if (!file.differs) return;
-    if (file.existed || olderRecords_.contains(file.path)) file.content = sumOf(text);
+    if (file.existed || olderRecords_.contains(file.place)) file.content = sumOf(text);
     file.replacement = std::make_unique<platform::file_replacement>();
     int error = file.replacement->open(file.path, platform::installed_as(isRoots));
     if (error == 0 && isRoots) error = platform::set_mode(file.replacement->file(), 0644);
@@ -275,7 +278,7 @@ void InstallationRun::finish(File& file)
 // later.
 std::string InstallationRun::foundLine(const std::string& path, bool existed) const
 {
-    const auto older = olderFiles_.find(path);
+    const auto older = olderFiles_.find(neighbours_->placeOf(path));
     if (older != olderFiles_.end() && !isOvertaken(path))
         return older->second.substr(firstLineOf(older->second).size());
     return existed ? WrittenLine{currentTime(), {"found", path}}.text() : "";
@@ -303,7 +306,7 @@ ErrorCode InstallationRun::replace(File& file)
     }
     if (isLogged) {
         overtake(file.path, "FILE\t" + line);
-        logged_.insert(file.path);
+        logged_.insert(file.place);
     }
     if (record.logKinds & logCleanup) product_.cleanupItems.add(CleanupKind::file, file.path);
     afterFileWritten(product_, file.path.c_str(), record);

@@ -26,9 +26,9 @@ bool isFile(std::string_view line)
     return line.starts_with("FILE\t") || line.starts_with("SHORTCUT\t");
 }
 
-std::string placeIn(std::string_view line)
+std::string_view pathIn(std::string_view line)
 {
-    return TUtils::plainPath(line.substr(line.rfind('\t') + 1));
+    return line.substr(line.rfind('\t') + 1);
 }
 
 // Of somebody's own file that has a record's name.
@@ -80,7 +80,7 @@ bool InstallationRun::openRecords()
     readOlderBackup();
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
         for (const TUtils::CharString& line : olderLog_[kind])
-            olderFiles_[placeIn(line.view())] = line.view();
+            olderFiles_[neighbours_->placeOf(pathIn(line.view()))] = line.view();
     return true;
 }
 
@@ -143,7 +143,7 @@ void InstallationRun::readOlderLog()
 
 bool InstallationRun::isOvertaken(const std::string& path) const
 {
-    const auto older = olderFiles_.find(path);
+    const auto older = olderFiles_.find(neighbours_->placeOf(path));
     return older != olderFiles_.end() && neighbours_->hasHeir(older->second);
 }
 
@@ -151,8 +151,9 @@ void InstallationRun::overtake(const std::string& path, const std::string& line)
 {
     claimLostFile(path);
     if (!isOvertaken(path)) return;
-    overtakenLines_.push_back(std::exchange(olderFiles_[path], line));
-    olderRecords_.erase(path); // the other product gets it
+    const std::string place = neighbours_->placeOf(path);
+    overtakenLines_.push_back(std::exchange(olderFiles_[place], line));
+    olderRecords_.erase(place); // the other product gets it
 }
 
 // The old order is still in our older log, so an installation that is cut off here can be repeated.
@@ -181,7 +182,8 @@ void InstallationRun::keepOlderFiles()
 {
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
         for (const TUtils::CharString& line : olderLog_[kind])
-            if (!logged_.contains(placeIn(line.view()))) actions_.printLine(line.c_str());
+            if (!logged_.contains(neighbours_->placeOf(pathIn(line.view()))))
+                actions_.printLine(line.c_str());
 }
 
 // An earlier installation may have replaced files whose old content is only there.
@@ -195,8 +197,8 @@ void InstallationRun::readOlderBackup()
     if (!olderBackup_.readRecords(records))
         PConsole::print(log_, "WARNING: The earlier backup %s is damaged", olderBackupPath_.c_str());
     for (BackupFile::Record& record : records) {
-        const std::string path = TUtils::plainPath(record.path);
-        olderRecords_.emplace(path, std::move(record));
+        const std::string place = neighbours_->placeOf(record.path);
+        olderRecords_.emplace(place, std::move(record));
     }
 }
 
@@ -221,7 +223,7 @@ ErrorCode InstallationRun::backUp(const File& file)
         ErrorCode error = passing_.changeInstalled(file.path, file.content);
         return error ? std::move(error) : backup_.changeInstalled(file.path, file.content);
     }
-    const auto older = olderRecords_.find(file.path);
+    const auto older = olderRecords_.find(file.place);
     if (older != olderRecords_.end() && !isOvertaken(file.path)) {
         const BackupFile::Record& record = older->second;
         const auto current = sumOfFile(file.path.c_str());
@@ -252,7 +254,7 @@ ErrorCode InstallationRun::backUp(const File& file)
 // An earlier version's are saved with it.
 ErrorCode InstallationRun::keepForFailure(const File& file)
 {
-    if (olderFiles_.contains(file.path)) return {};
+    if (olderFiles_.contains(file.place)) return {};
     std::string& path = product_.records.passingBackup;
     if (path.empty()) {
         path = backupPath_ + BackupFile::passing;
@@ -267,7 +269,7 @@ void InstallationRun::noteInstalled(const std::string& path)
     const auto sum = sumOfFile(path.c_str());
     if (!sum) return;
     backup_.changeInstalled(path, *sum).release();
-    if (const auto older = olderRecords_.find(path); older != olderRecords_.end())
+    if (const auto older = olderRecords_.find(neighbours_->placeOf(path)); older != olderRecords_.end())
         older->second.installed = *sum;
 }
 

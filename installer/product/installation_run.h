@@ -28,7 +28,7 @@ class InstallationRun
     struct File {
         const FileRecord* record = nullptr;
         int index = 0;
-        std::string path;
+        std::string path, place; // the place has no links in it
         TUtils::ErrorCode error;
         bool existed = false;
         bool differs = false;
@@ -120,14 +120,14 @@ class InstallationRun
     std::string finalBackupPath_, descriptionPath_;
     std::set<std::string> rootsFiles_; // new ones that root acts on, also in a caller's home
     platform::file backupLock_;        // held while the backup isn't published
-    std::set<std::string> logged_;     // files and shortcuts in the new log
+    std::set<std::string> logged_;     // places of files and shortcuts in the new log
     std::string olderLogPath_, olderBackupPath_;
     ParsedActionLog olderLog_;                      // of an earlier installation that is still there
-    std::map<std::string, std::string> olderFiles_; // its lines for them and for shortcuts
+    std::map<std::string, std::string> olderFiles_; // its lines for them and for shortcuts, by place
     BackupFile olderBackup_;
-    std::unordered_map<std::string, BackupFile::Record> olderRecords_;
-    std::optional<Neighbours> neighbours_;       // as they were at the start
-    std::vector<std::string> overtakenLines_;    // of the older log
-    std::set<std::string> replaced_;             // by this run
+    std::unordered_map<std::string, BackupFile::Record> olderRecords_; // by place
+    std::optional<Neighbours> neighbours_;                             // as they were at the start
+    std::vector<std::string> overtakenLines_;                          // of the older log
+    std::set<std::string> replaced_;                                   // by this run
     std::map<std::uint64_t, std::string> disks_; // that it writes to, with a folder on each
 };

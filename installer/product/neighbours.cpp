@@ -80,7 +80,6 @@ Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours, Un
     });
 }
 
-// Links give a folder several names.
 std::string Neighbours::placeOf(std::string_view path) const
 {
     const std::string plain = TUtils::plainPath(path);

@@ -39,6 +39,8 @@ class Neighbours
     // With a copy of what it changes, if there is a place for it.
     TUtils::ErrorCode save(ChangedRecords* old);
 
+    // The path without links in it: they give a folder several names.
+    std::string placeOf(std::string_view path) const;
     // Of a line for a file or a shortcut: another product has found it there, and may have replaced it.
     bool hasHeir(std::string_view line) const { return findHeir(line).log; }
     // What that one has found there, if its backup has it.
@@ -54,7 +56,6 @@ class Neighbours
         std::size_t index = 0;
     };
 
-    std::string placeOf(std::string_view path) const;
     Line findHeir(std::string_view line) const;
     template <typename Use>
     void forEach(ActionKind kind, Use use);

@@ -247,10 +247,16 @@ bool InstallationRun::modifyFiles()
         if (const std::string objection = lines ? "" : objectionTo(source); !objection.empty())
             fail("ERROR: " + objection);
         // What an earlier installation has added there isn't added again.
-        const std::string record = "ADDAFTER\t" + path + "\t" + source;
+        const auto isSame = [&](const TUtils::CharString& line) {
+            const auto fields = fieldsOf(line.view());
+            return fields.size() > 3 && neighbours_->placeOf(fields[2]) == neighbours_->placeOf(path) &&
+                   neighbours_->placeOf(fields[3]) == neighbours_->placeOf(source);
+        };
         const auto& older = olderLog_[ActionKind::modifyFile];
-        const bool isLogged =
-            std::ranges::any_of(older, [&](const auto& line) { return line.view().ends_with(record); });
+        const auto* logged = std::ranges::find_if(older, isSame);
+        const bool isLogged = logged != older.end();
+        const std::string record =
+            isLogged ? std::string(recordOf(logged->view())) : "ADDAFTER\t" + path + "\t" + source;
         const std::vector<std::string> others = neighbours_->insertionsInto(path);
         if (isLogged) removeInsertedLines(path, olderLog_.insertions[record], others);
         if (product_.isLogLost && lines) removeInsertedLines(path, *lines, others); // see lost_changes.cpp
@@ -312,7 +318,8 @@ std::optional<Shortcut> InstallationRun::readShortcut(const DescriptionElement& 
 bool InstallationRun::createShortcut(const Shortcut& shortcut)
 {
     // The log of an earlier installation may name it already.
-    const bool isLogged = olderFiles_.contains(shortcut.path) && !isOvertaken(shortcut.path);
+    const bool isLogged =
+        olderFiles_.contains(neighbours_->placeOf(shortcut.path)) && !isOvertaken(shortcut.path);
     // Another one of this name is somebody else's, and comes back with the old files.
     const bool isReplaced = !isLogged && platform::examine(shortcut.path) && !finalBackupPath_.empty();
     const auto create = [&] {
@@ -325,7 +332,7 @@ bool InstallationRun::createShortcut(const Shortcut& shortcut)
     if (!(isLogged ? create() : makeLogged("SHORTCUT", record, create))) return false;
     if (!isLogged) {
         overtake(shortcut.path, "SHORTCUT\t" + record);
-        logged_.insert(shortcut.path);
+        logged_.insert(neighbours_->placeOf(shortcut.path));
     }
     noteInstalled(shortcut.path);
     if (isReplaced && old == sumOfFile(shortcut.path.c_str()) && isLostFile(shortcut.path))
