@@ -176,11 +176,11 @@ class Neighbours(ProductTest):
 
     def test_ports_stay_open_for_others(self):
         rules, path = self.firewall()
-        for name in "ABC":
+        for name, rule in (("A", "Web"), ("B", "of B"), ("C", "of C"), ("D", "Web")):
             self.pack("", {}, name=name, dialogs="<UnregisterApplication Special='AutoNext'/>", after="<RegisterApplication Special='AutoNext'/>",
-                      changes=f"<Firewall><Port Port='80' Protocol='TCP'>of {name}</Port></Firewall>").rename(self.folder / f"{name}.run")
+                      changes=f"<Firewall><Port Port='80' Protocol='TCP'>{rule}</Port></Firewall>").rename(self.folder / f"{name}.run")
             self.add(name, **path)
-        for name, left in (("A", True), ("C", True), ("B", False)):
+        for name, left in (("A", True), ("C", True), ("B", True), ("D", False)):
             self.remove(name, **path)
             self.assertEqual("80/tcp" in rules.read_text(), left, name)
 

@@ -296,6 +296,20 @@ std::string Neighbours::takePort(std::string_view line)
     return "port " + gone->port + " of the firewall";
 }
 
+std::string Neighbours::withoutTheirPort(std::string_view record)
+{
+    auto port = PortRecord::read(record);
+    if (!port) return std::string(record);
+    forEach(ActionKind::firewall, [&](Line, std::string_view text) {
+        const auto other = PortRecord::read(recordOf(text));
+        const bool isTheirs = other && !port->opened.empty() && other->port == port->port &&
+                              other->opened == port->opened && other->name == port->name;
+        if (isTheirs) port->found += std::exchange(port->opened, "");
+        return !isTheirs;
+    });
+    return port->text();
+}
+
 // Whoever goes last removes the folders. Until then they aren't empty.
 void Neighbours::takeFolders(std::string_view line)
 {

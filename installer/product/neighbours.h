@@ -47,6 +47,9 @@ class Neighbours
     std::optional<ContentSum> foundByHeir(std::string_view line) const;
     // The groups of lines that other products have added to this file.
     std::vector<std::string> insertionsInto(const std::string& path) const;
+    // Of a port that this product has opened, unless another one has done so under the same name: earlier
+    // uninstallers of that one close it if nobody has found it open.
+    std::string withoutTheirPort(std::string_view record);
     // The last change of all products, this one included.
     std::int64_t newestTime() const { return newestTime_; }
 

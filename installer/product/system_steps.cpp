@@ -389,9 +389,10 @@ bool InstallationRun::updateFirewall()
         if (child.is("Port") && child.get("Port")) {
             const FirewallPort port = readFirewallPort(child, log_);
             result = product_.system.addFirewallPort(port, &undo);
-            const bool isNew = result == FirewallResult::done && !isPortLogged(undo.view());
-            if (isNew && actions_.addRecord("FIREWALL", undo.view())) {
-                product_.system.undoFirewallEntry(undo.c_str(), nullptr);
+            const std::string record = neighbours_->withoutTheirPort(undo.view());
+            const bool isNew = result == FirewallResult::done && !isPortLogged(record);
+            if (isNew && actions_.addRecord("FIREWALL", record)) {
+                product_.system.undoFirewallEntry(record.c_str(), nullptr);
                 result = FirewallResult::failed;
             }
             const std::string number = std::to_string(port.port);

@@ -25,7 +25,8 @@ std::string PortRecord::text() const
 bool PortRecord::needsOneOf(const std::string& protocols) const
 {
     constexpr std::string_view all[] = {"TCP", "UDP"};
+    const std::string needed = opened + found;
     return std::ranges::any_of(all, [&](std::string_view protocol) {
-        return found.find(protocol) != found.npos && protocols.find(protocol) != protocols.npos;
+        return needed.find(protocol) != needed.npos && protocols.find(protocol) != protocols.npos;
     });
 }

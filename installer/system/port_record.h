@@ -12,7 +12,8 @@
 struct PortRecord {
     static std::optional<PortRecord> read(std::string_view record);
     std::string text() const;
-    bool needsOneOf(const std::string& protocols) const; // that were open already
+    // Whoever found the port open under its own rule's name has "opened" it, too.
+    bool needsOneOf(const std::string& protocols) const;
 
     std::string port, opened, name, found; // protocols are TCP, UDP or TCP;UDP
 };
