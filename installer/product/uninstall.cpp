@@ -51,6 +51,7 @@ class UninstallationRun
   private:
     void undoAll();
     void readCurrentLog(const std::string& path);
+    void findMadeShortcuts();
     void leaveToNeighbours(const std::string& installedLog);
     void keepUninstallerToTheEnd();
     void makeRoom();
@@ -141,12 +142,29 @@ void UninstallationRun::readCurrentLog(const std::string& path)
         actions_ = std::move(current);
 }
 
+// Earlier installers say of a shortcut that a neighbour had made, and left to this product, that it has
+// replaced another one. Then there is none in the backup.
+void UninstallationRun::findMadeShortcuts()
+{
+    constexpr std::string_view replaced = "SHORTCUT\tOVER\t";
+    BackupFile backup;
+    std::vector<BackupFile::Record> records;
+    if (backup.openForRead(actions_.backupPath.c_str()) != 0 || !backup.readRecords(records)) return;
+    for (TUtils::CharString& line : actions_[ActionKind::shortcut]) {
+        if (!line.view().starts_with(replaced)) continue;
+        const std::string path(firstLineOf(line.view()).substr(replaced.size()));
+        if (std::ranges::count(records, path, &BackupFile::Record::path) == 0)
+            line = "SHORTCUT\tCREATE\t" + path;
+    }
+}
+
 void UninstallationRun::leaveToNeighbours(const std::string& installedLog)
 {
     const ChangeLock lock;
     Neighbours neighbours(product_.system, actions_, Neighbours::Unfinished::included, log_);
     readCurrentLog(neighbours.ownLog().empty() ? installedLog : neighbours.ownLog());
     if (!installedLog.empty()) addUnfinishedLog(installedLog, actions_, log_);
+    findMadeShortcuts();
     for (const ActionKind kind :
          {ActionKind::file, ActionKind::shortcut, ActionKind::env, ActionKind::ini, ActionKind::regVal,
           ActionKind::firewall, ActionKind::regKey, ActionKind::dir}) {

@@ -1,0 +1,36 @@
+"""Products that an earlier installer has installed, or whose neighbours one has removed: their logs say less."""
+
+import re
+
+from harness import main
+from product import ProductTest, removed, success
+
+
+class EarlierInstallers(ProductTest):
+    def test_shortcut_that_a_neighbour_had_made(self):
+        """Its uninstaller has left it to this product, as one that had replaced somebody's."""
+        menu = self.target / "menu"
+        menu.mkdir()
+        packed = self.pack("", {}, changes=f"<Shortcuts><Add Type='File' Dest='{menu}' Target='[DIR]/installer'>P.desktop</Add></Shortcuts>")
+        self.assertEqual(self.install(packed).stdout, success)
+        log = self.place / "install.log"
+        log.write_text(log.read_text().replace("SHORTCUT\tCREATE", "SHORTCUT\tOVER"))
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(self.left(), ["menu"])
+
+    def test_port_that_two_products_have_opened(self):
+        """Each log says so where both rules have the same name."""
+        rules, path = self.firewall()
+        for name in "AB":
+            packed = self.pack("", {}, name=name, after="<RegisterApplication Special='AutoNext'/>", changes="<Firewall><Port Port='80' Protocol='TCP'>Web</Port></Firewall>")
+            self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/{name}", installer=packed, **path)
+            log = self.target / name / "install.log"
+            log.write_text(re.sub(r"(PORT\t80\t)(\tWeb)\s+WROTE.*", r"\1TCP\2", log.read_text()))
+            self.assertIn("PORT\t80\tTCP\tWeb", log.read_text())
+        for name, is_open in (("A", True), ("B", False)):
+            self.run_installer("-auto", f"-uninstall={self.target}/{name}/install.log", f"-uninstallApp={name}", installer=self.target / name / "installer", **path)
+            self.assertEqual("80/tcp" in rules.read_text(), is_open)
+
+
+if __name__ == "__main__":
+    main()
