@@ -97,22 +97,23 @@ class EarlierProducts(ProductTest):
 
     def test_user_stops_between_two_versions(self):
         (self.target / "host.conf").write_text("line\n")
-        self.assertEqual(self.install(self.version(5, ["both"])).stdout, success)
-        before = self.state()
-        packed = self.version(6, ["both"], dialogs="<Uninstall Special='AutoNext'/><Ask><Field Type='EditBox'>ERROR</Field></Ask>")
-        for sent in (signal.SIGINT, signal.SIGKILL):
-            self.assertEqual(self.state(), before)
-            asking = subprocess.Popen([*self.as_root, packed, "-gui=0"], stdin=subprocess.PIPE, stdout=subprocess.PIPE, env=self.environment())
-            while b"[0]" not in asking.stdout.readline() + asking.stdout.peek():
-                pass
-            self.assertFalse((self.place / "both").exists())
-            asking.send_signal(sent)
-            self.assertNotEqual(asking.wait(60), 0)
-            asking.communicate()
-        self.assertEqual(self.run_installer("-auto", installer=packed).stdout, success)
-        self.assertEqual((self.place / "both").read_text(), "both of 3.6")
-        self.assertEqual(self.uninstall(), removed)
-        self.assertEqual(self.left(), ["host.conf"])
+        for place, signals in ((self.place, (signal.SIGINT, signal.SIGKILL)), (self.target / "moved", (signal.SIGKILL,))):
+            self.assertEqual(self.install(self.version(5, ["both"])).stdout, success)
+            before = self.state()
+            packed = self.version(6, ["both"], dialogs="<Uninstall Special='AutoNext'/><Ask><Field Type='EditBox'>ERROR</Field></Ask>")
+            for sent in signals:
+                self.assertEqual(self.state(), before)
+                asking = subprocess.Popen([*self.as_root, packed, "-gui=0"], stdin=subprocess.PIPE, stdout=subprocess.PIPE, env=self.environment())
+                while b"[0]" not in asking.stdout.readline() + asking.stdout.peek():
+                    pass
+                self.assertFalse((self.place / "both").exists())
+                asking.send_signal(sent)
+                self.assertNotEqual(asking.wait(60), 0)
+                asking.communicate()
+            self.assertEqual(self.run_installer("-auto", f"-VARIABLE_DIR={place}", installer=packed).stdout, success)
+            self.assertEqual((place / "both").read_text(), "both of 3.6")
+            self.assertEqual(self.uninstall(place=place), removed)
+            self.assertEqual(self.left(), ["host.conf"])
 
     def test_newer_version_has_its_log_elsewhere(self):
         entry = {"after": "<RegisterApplication Special='AutoNext'/>"}

@@ -356,14 +356,14 @@ int EarlierProducts::uninstallPrevious(InstallerUI& ui)
 
 void EarlierProducts::leaveOldPlace()
 {
-    std::string log;
-    if (notedLog_.empty() || product_.description.getInstallLogFile(log) != 0 || log == notedLog_) return;
+    std::string name, log, old = notedLog_;
+    const bool isRegistered = old.empty() && product_.description.getProductFullname(name) == 0 &&
+                              product_.system.getApplicationInstallLog(name.c_str(), old);
+    if (isRegistered && platform::examine(old)) return; // else an update was cut off between the two versions
+    if (old.empty() || product_.description.getInstallLogFile(log) != 0 || log == old) return;
     // What the old version has left for a cleanup is the new one's.
-    ParsedActionLog notes;
-    if (hasUnfinishedLog(notedLog_) && !readActionLog(unfinishedLogOf(notedLog_).c_str(), notes))
-        for (const TUtils::CharString& line : notes[ActionKind::cleanup])
-            product_.cleanupItems.addLine(recordOf(line.view()));
-    removeSuccessorNotes(notedLog_);
+    for (const std::string& item : removeSuccessorNotes(old))
+        product_.cleanupItems.addLine(item);
 }
 
 bool EarlierProducts::makeRoom(InstallerUI& ui)

@@ -1,7 +1,7 @@
 #include "installer/records/successor_notes.h"
 
 #include "installer/records/own_records.h"
-#include "platform/file.h"
+#include "platform/replace_file.h"
 
 #include <algorithm>
 
@@ -24,14 +24,26 @@ void writeSuccessorNotes(const std::string& log, const ParsedActionLog& old)
     writeRecord(unfinishedLogOf(log), text);
 }
 
-void removeSuccessorNotes(const std::string& log)
+std::vector<std::string> removeSuccessorNotes(const std::string& log)
 {
     ParsedActionLog notes;
-    if (!hasUnfinishedLog(log) || readActionLog(unfinishedLogOf(log).c_str(), notes)) return;
+    std::vector<std::string> left;
+    if (!hasUnfinishedLog(log) || readActionLog(unfinishedLogOf(log).c_str(), notes)) return left;
+    for (int i = 0; i < actionKindCount; ++i) {
+        const auto kind = static_cast<ActionKind>(i);
+        const bool isNoted =
+            kind == ActionKind::var || kind == ActionKind::cleanup || kind == ActionKind::dir;
+        if (!isNoted && !notes[kind].empty()) return left;
+    }
+    for (const TUtils::CharString& line : notes[ActionKind::cleanup])
+        left.emplace_back(recordOf(line.view()));
+    platform::remove_remains_in(
+        log.substr(0, log.find_last_of("/\\") + 1)); // of notes that were being written
     platform::remove_file(unfinishedLogOf(log));
     const TUtils::CharStringArray& lines = notes[ActionKind::dir];
     for (int i = lines.length() - 1; i >= 0; --i) {
         for (const std::string& folder : newFoldersOf(recordOf(lines[i].view())))
             if (platform::remove_directory(folder) != 0) break;
     }
+    return left;
 }

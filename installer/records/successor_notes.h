@@ -7,6 +7,6 @@
 // cleanup, and the folders that are still the product's.
 
 void writeSuccessorNotes(const std::string& log, const ParsedActionLog& old);
-// For a successor in another place. Empty folders go, too, so that it makes, and later removes, those it
-// needs.
-void removeSuccessorNotes(const std::string& log);
+// For a successor in another place: returns what was left for a cleanup. Empty folders go, too, so that it
+// makes, and later removes, those it needs. Nothing happens to the log of an installation that was cut off.
+std::vector<std::string> removeSuccessorNotes(const std::string& log);
