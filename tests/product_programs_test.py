@@ -89,6 +89,32 @@ class ProductPrograms(ProductTest):
         self.assertEqual(self.run_installer("-configFile=answers.xml", installer=packed).stdout, success)
         self.assertEqual((self.left(), self.log()), (before, log))
 
+    def test_answers_leave_out_what_one_machine_has(self):
+        register = "<RegisterApplication Special='AutoNext'/>"
+        host = self.pack("", {}, name="Host", after=register).rename(self.folder / "host.run")
+        packed = self.pack("", {}, after=register + post_install, values="""
+          <Value Name='HOST' DataType='installvar' AppName='Host' UseOld='1'>DIR</Value><Value Name='TOOLS' DataType='expandvar' Default='/none'>[HOST]</Value>
+          <Value Name='PLUGINS' DataType='value' Flags='recalculate'>$HOST/plugins</Value>""")
+        place, found = self.target / "host", {}
+
+        def values():
+            return sorted(line for line in self.log() if line[0] == "VAR")
+
+        for answers in ("without", "with"):
+            for _ in range(2):  # the second one keeps old answers
+                self.assertEqual(self.install(packed).stdout, success)
+            (self.folder / "config.xml").rename(self.folder / answers)
+            found[answers] = values()
+            self.assertEqual(self.uninstall(), removed)
+            if answers == "without":
+                self.assertEqual(self.run_installer("-auto", f"-VARIABLE_DIR={place}", installer=host).stdout, success)
+        self.assertIn(["VAR", "PLUGINS", f"{place}/plugins"], found["with"])
+        for answers, expected in (("without", "with"), ("with", "without")):
+            self.assertEqual(self.run_installer(f"-configFile={answers}", installer=packed).stdout, success)
+            self.assertEqual(values(), found[expected])
+            self.assertEqual(self.uninstall(), removed)
+            shutil.rmtree(place, ignore_errors=True)
+
     def test_answers_count_more_than_what_a_page_begins_with(self):
         packed = self.pack("", {}, after=post_install, dialogs="""<Ask>
           <Trigger EvaluateOn='Start' Variable='A' Value='usual'/><Trigger EvaluateOn='Dynamic' Variable='C' Value='[B]'/>

@@ -72,7 +72,7 @@ int Installer::writeConfigFile(const char* path)
         for (const auto& slot : table.slots()) {
             if (!slot.key ||
                 !owner->description.isVariableAllowed(slot.value.name.c_str(), excludeFromAnswers) ||
-                isFinding(*owner, slot.value.name.c_str(), slot.value.value.view()))
+                isFinding(*owner, slot.value))
                 continue;
             const std::string name = prefix + slot.value.name.c_str();
             if (about().isVariableAllowed(name.c_str(), excludeFromAnswers))

@@ -4,6 +4,7 @@
 #include "installer/description/value_size.h"
 #include "installer/product/other_descriptions.h"
 #include "installer/system/registry_values.h"
+#include "installer/variables/variable_references.h"
 #include "utility/ascii.h"
 #include "utility/files.h"
 #include "utility/path.h"
@@ -143,6 +144,7 @@ void DefaultValuesReader::readValue(const DescriptionElement& element, const cha
     }
     if (variables_.getVariable(variable.name, nullptr) == VariableSource::none)
         variables_.setVariable(variable.name, "", nullptr, variable.flags, "");
+    if (variable.isFinding) noteFinding(variable);
 }
 
 // What an answers file says, to the letter.
@@ -170,9 +172,10 @@ void DefaultValuesReader::settleLiterals()
     }
 }
 
-void DefaultValuesReader::store(const Variable& variable, const char* value, const char* expression,
+void DefaultValuesReader::store(Variable& variable, const char* value, const char* expression,
                                 const char* initial)
 {
+    if (value) variable.found = value;
     storeAnyway(variable, variable.keepsOld ? nullptr : value, expression, initial);
 }
 
@@ -181,13 +184,45 @@ void DefaultValuesReader::storeAnyway(const Variable& variable, const char* valu
 {
     variables_.setVariable(variable.name, variable.isFixed ? nullptr : value, expression, variable.flags,
                            initial);
-    if (value && variable.isFinding) variables_.getValue(variable.name, product_.findings[variable.name]);
 }
 
-bool isFinding(const Product& product, const std::string& name, std::string_view value)
+// Also when nothing was found. An old value that is kept may have been the user's choice.
+void DefaultValuesReader::noteFinding(const Variable& variable)
 {
-    const auto found = product.findings.find(name);
-    return found != product.findings.end() && found->second == value;
+    std::string value;
+    variables_.getValue(variable.name, value);
+    if (!variable.keepsOld || cleaned(variable.found) == cleaned(value))
+        product_.findings[variable.name] = value;
+    else
+        product_.findings.erase(variable.name);
+}
+
+namespace {
+
+bool isFinding(Product& product, const VariableRecord& variable, int depth)
+{
+    const auto found = product.findings.find(std::string(variable.name.view()));
+    if (found != product.findings.end()) return found->second == variable.value.view();
+    std::string_view expression = variable.expression.view(), before, name;
+    const auto takeName = expression.find('$') != expression.npos ? takeDollarName : takeBracketName;
+    bool follows = false;
+    while (!follows && depth > 0 && takeName(expression, before, name)) {
+        VariableRecord other;
+        const auto source =
+            product.description.variables.getVariable(std::string(name).c_str(), nullptr, &other);
+        follows = source == VariableSource::stored && isFinding(product, other, depth - 1);
+    }
+    std::string value;
+    if (!follows || !product.description.variables.compute(variable.expression.c_str(), value)) return false;
+    return cleaned(value.empty() ? variable.initial.c_str() : value) == cleaned(variable.value.c_str());
+}
+
+} // namespace
+
+bool isFinding(Product& product, const VariableRecord& variable)
+{
+    constexpr int deepest = 10; // they may go round in circles
+    return isFinding(product, variable, deepest);
 }
 
 void DefaultValuesReader::settleAnswers(const DescriptionElement& list, const std::set<std::string>& answered,
@@ -198,10 +233,10 @@ void DefaultValuesReader::settleAnswers(const DescriptionElement& list, const st
         if (!child.is("Value") || !type || !name || given.contains(name) || isOn(child.get("Literal")) ||
             !product_.description.holds(child))
             continue;
-        std::string value;
-        variables_.getValue(name, value);
+        VariableRecord variable;
+        variables_.getVariable(name, nullptr, &variable);
         const bool isOption = startsWith(type, "cmdlinearg") && commandLine_ && argumentOf(child);
-        const bool isFound = !answered.contains(name) && isFinding(product_, name, value);
+        const bool isFound = !answered.contains(name) && isFinding(product_, variable);
         if (isFound) variables_.setValue(name, ""); // it may be missing where the answers point to
         if (isOption || isFound) readValue(child, type, isFound);
     }
