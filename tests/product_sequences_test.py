@@ -73,6 +73,9 @@ class ProductSequences(ProductTest):
         texts = {path: path.read_text() for path in self.target.rglob("*") if path.is_file()}
         return self.left(), texts, self.registry()
 
+    def shared_texts(self):
+        return {path.name: path.read_text() for path in (self.target / "studio").iterdir()}
+
     def registry(self):
         store = self.folder / "registry/machine.registry"
         return store.read_text() if store.exists() else ""
@@ -102,7 +105,9 @@ class ProductSequences(ProductTest):
             self.remove(f"New {name}" if version == 4 else name, place)
             del self.installed[name]
         elif kind == "fail":
+            before = self.shared_texts()
             self.add(name, 3, replaces, place, failed)
+            self.assertEqual(self.shared_texts(), before)
         elif kind == "kill":
             self.add(name, 5, replaces, place, "")
             self.add(name, wanted, replaces, place)
@@ -155,7 +160,7 @@ class ProductSequences(ProductTest):
         self.assertEqual(self.state(), before)
 
     def test_sequences(self):
-        first, _, last = os.environ.get("SEQUENCES", "1-3").partition("-")
+        first, _, last = os.environ.get("SEQUENCES", "2-4").partition("-")
         for number in range(int(first), int(last or first) + 1):
             steps = []
             with self.subTest(sequence=number, steps=steps):

@@ -251,10 +251,10 @@ ErrorCode InstallationRun::backUp(const File& file)
     return error;
 }
 
-// An earlier version's are saved with it.
+// An earlier version's are saved with it, but what others have, too, stays when this one goes back.
 ErrorCode InstallationRun::keepForFailure(const File& file)
 {
-    if (olderFiles_.contains(file.place)) return {};
+    if (olderFiles_.contains(file.place) && !neighbours_->haveFile(file.place)) return {};
     std::string& path = product_.records.passingBackup;
     if (path.empty()) {
         path = backupPath_ + BackupFile::passing;

@@ -41,6 +41,7 @@ class Neighbours
 
     // The path without links in it: they give a folder several names.
     std::string placeOf(std::string_view path) const;
+    bool haveFile(const std::string& place) const { return files_.contains(place); }
     // Of a line for a file or a shortcut: another product has found it there, and may have replaced it.
     bool hasHeir(std::string_view line) const { return findHeir(line).log; }
     // What that one has found there, if its backup has it.
