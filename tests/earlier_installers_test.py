@@ -1,6 +1,7 @@
 """Products that an earlier installer has installed, or whose neighbours one has removed: their logs say less."""
 
 import re
+import shutil
 
 from harness import main
 from product import ProductTest, removed, success
@@ -30,6 +31,33 @@ class EarlierInstallers(ProductTest):
         for name, is_open in (("A", True), ("B", False)):
             self.run_installer("-auto", f"-uninstall={self.target}/{name}/install.log", f"-uninstallApp={name}", installer=self.target / name / "installer", **path)
             self.assertEqual("80/tcp" in rules.read_text(), is_open)
+
+    def test_newer_version_has_what_the_older_one_left_for_a_cleanup(self):
+        """Somebody else's cleanup leaves it, also where the older log doesn't name it or the product has a new name."""
+        should = "<InstallerControlVariables><ShouldUninstall>SHOULD</ShouldUninstall></InstallerControlVariables>"
+
+        def add(name, version, folder=None, about="", changes=""):
+            packed = self.pack(f"<FN Dest='[DIR]/data' Log='Cleanup'>notes{version}</FN>", {f"notes{version}": ""}, name=name, changes=changes,
+                               product=f"<MajorVersion>{version}</MajorVersion><MinorVersion>0</MinorVersion>{about}", after="<RegisterApplication Special='AutoNext'/>",
+                               last="<InstallationCleanup Special='AutoNext'/><UnregisterApplication Special='AutoNext'/>")
+            done = self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/{folder or name}", installer=packed)
+            self.assertEqual(done.stdout, success, done.stderr)
+            return self.target / (folder or name)
+
+        for case in ({"name": "A"}, {"name": "A", "changes": should}, {"name": "A", "changes": should, "folder": "moved"},
+                     {"name": "New A", "changes": should, "about": "<LegacyApplication>A</LegacyApplication>"}):
+            with self.subTest(case):
+                shutil.rmtree(self.target)
+                shutil.rmtree(self.folder / "registry", ignore_errors=True)
+                old = add("A", 1)
+                log = old / "install.log"
+                log.write_text("".join(line for line in log.read_text().splitlines(True) if not line.startswith("CLEANUP")))
+                other = add("B", 1)
+                add(version=2, **case)
+                done = self.run_installer("-auto", f"-uninstall={other}/install.log", "-uninstallApp=B", installer=other / "installer")
+                self.assertEqual(done.stdout, removed, done.stderr)
+                self.assertFalse((other / "data/notes1").exists())
+                self.assertTrue((old / "data/notes1").exists())
 
 
 if __name__ == "__main__":

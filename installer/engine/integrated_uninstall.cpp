@@ -1,6 +1,7 @@
 #include "installer/description/description_element.h"
 #include "installer/engine/earlier_products.h"
 #include "installer/payload/installer_files.h"
+#include "installer/product/cleanup.h"
 #include "installer/product/installed_product.h"
 #include "installer/product/open_product.h"
 #include "installer/product/uninstall.h"
@@ -80,6 +81,7 @@ void EarlierProducts::readOtherProduct(Product& other, const char* name, const s
     other.otherDescriptions = product_.otherDescriptions;
     initUninstallFromLog(other, product_.settings.log);
     applyUninstallOverrides(other, name);
+    product_.cleanupItems.mergeFrom(listedItemsOf(other));
 }
 
 void EarlierProducts::saveOtherProduct(Product& other, InstallerUI& ui, const char* name,
@@ -104,14 +106,15 @@ void EarlierProducts::saveReplacedProduct(InstallerUI& ui)
     std::string name;
     const std::string log = findOlderLog(product_);
     ParsedActionLog older;
-    const bool canGoBack =
-        product_.savesEarlier &&
-        (!product_.alias.empty() || product_.description.first("RevertInstallation").exists());
-    if (!canGoBack || product_.description.getProductFullname(name) != 0 ||
-        readActionLog(log.c_str(), older) || !platform::examine(older.descriptionPath.view()))
+    if (product_.description.getProductFullname(name) != 0 || readActionLog(log.c_str(), older) ||
+        !platform::examine(older.descriptionPath.view()))
         return;
     Product other(product_.settings);
     readOtherProduct(other, name.c_str(), log);
+    const bool canGoBack =
+        product_.savesEarlier &&
+        (!product_.alias.empty() || product_.description.first("RevertInstallation").exists());
+    if (!canGoBack) return;
     const std::string entry = entryOf(name, product_.system.findApplicationsOfLog(log));
     saveOtherProduct(other, ui, entry.c_str(), log);
 }

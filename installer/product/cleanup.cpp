@@ -68,6 +68,30 @@ void collectCleanupItems(Product& product)
     });
 }
 
+CleanupLog listedItemsOf(Product& installed)
+{
+    CleanupLog named, listed;
+    for (const TUtils::CharString& line : installed.log[ActionKind::cleanup])
+        named.addLine(recordOf(line.view()));
+    if (named.isEmpty()) { // the log is an earlier installer's
+        VariableManager& variables = installed.description.variables;
+        for (const FileRecord& file : installed.files.files) {
+            std::string folder;
+            if ((file.logKinds & logCleanup) && variables.expand(file.dest.c_str(), folder))
+                named.add(CleanupKind::file, TUtils::plainPath(folder + "/" + file.fileName.c_str()));
+        }
+        for (const DescriptionElement& list : installed.description.all("Environment"))
+            for (const DescriptionElement& child : list.children())
+                if (child.get("VarName") && (FileList::logFlagsOf(child.get("Log")) & logCleanup))
+                    named.add(CleanupKind::environmentVariable, child.get("VarName"));
+        forEachCleanupEntry(installed, "Add",
+                            [&](CleanupKind kind, const std::string& text) { named.add(kind, text); });
+    }
+    if (listed.load() != 0) return {};
+    listed.keepOnly(named);
+    return listed;
+}
+
 int updateCleanupLog(Product& product)
 {
     const TUtils::CharString condition = product.description.getGlobalSetting("UpdateCleanupLog");
