@@ -95,6 +95,19 @@ class EarlierProducts(ProductTest):
         self.assertEqual((self.target / "app.ini").read_text(), "[S]\nVersion=0\n")
         self.assertEqual((self.target / "host.conf").read_text(), "line\n")
 
+    def test_older_version_stays_on_a_read_only_disk(self):
+        (self.target / "host.conf").write_text("line\n")
+        self.assertEqual(self.install(self.version(5, ["both"])).stdout, success)
+        before = self.state()
+        done = self.run_program(*self.mounting(), "sh", "-c", f"""
+          mount --bind {self.place} {self.place} && mount -o remount,ro,bind {self.place} && {self.version(6, ["both"])} -auto""")
+        self.assertNotEqual(done.returncode, 0)
+        self.assertIn(f"FAILED to delete {self.place}/both", done.stderr)
+        for lie in ("keep these files", "FAILED to bring"):
+            self.assertNotIn(lie, done.stderr)
+        self.assertEqual(self.state(), before)
+        self.assertEqual(self.uninstall(), removed)
+
     def test_user_stops_between_two_versions(self):
         (self.target / "host.conf").write_text("line\n")
         for place, signals in ((self.place, (signal.SIGINT, signal.SIGKILL)), (self.target / "moved", (signal.SIGKILL,))):

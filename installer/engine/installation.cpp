@@ -131,10 +131,6 @@ int Installation::revertInstallation(InstallerUI& ui)
         }
         product.log = {};
     }
-    if (result != 0 && !product.records.howToUninstall.empty()) {
-        product.settings.report->add(product.records.howToUninstall.c_str());
-        ui.appendLogText(product.records.howToUninstall.c_str(), true);
-    }
     const SavedRegistry& registry = product.records.registry;
     if (!registry.isEmpty() && !(registry.restore() && product.system.broadcastEnvironmentChange()))
         result = -1;
@@ -144,7 +140,12 @@ int Installation::revertInstallation(InstallerUI& ui)
                              log == product.records.actionLog && !platform::examine(log);
     if (hasName && (product.records.hasChangedEntry || isEntryLeft))
         product.system.unregisterApplication(name.c_str());
-    product.records = {};
+    const std::string howToUninstall = std::exchange(product.records, {}).howToUninstall;
     const int restored = earlier.revertUninstallation(ui);
+    product.description.getInstallLogFile(log);
+    if (result != 0 && !howToUninstall.empty() && !platform::examine(log)) {
+        product.settings.report->add(howToUninstall.c_str());
+        ui.appendLogText(howToUninstall.c_str(), true);
+    }
     return result != 0 ? result : restored;
 }

@@ -197,10 +197,10 @@ bool EarlierProducts::unpackBackup(InstallerUI* ui, const SavedProduct& saved)
         const std::size_t name = copy.path.find_last_of("/\\");
         platform::make_directories(copy.path.substr(0, name));
         const auto error = copyWhole(copy.copy, copy.path, copy.access);
-        if (error)
-            PConsole::print(product_.settings.log, "ERROR: Restoring %s: %s", copy.path.c_str(),
-                            error.toString().c_str());
-        done = !error && done;
+        if (!error || sumOfFile(copy.path.c_str()) == sumOfFile(copy.copy.c_str())) continue;
+        PConsole::print(product_.settings.log, "ERROR: Restoring %s: %s", copy.path.c_str(),
+                        error.toString().c_str());
+        done = false;
     }
     done = saved.registry.restore() && done;
     if (saved.changesEnvironment) done = writeEnvironmentScript(saved.machineWide) == 0 && done;
