@@ -59,6 +59,16 @@ class EarlierInstallers(ProductTest):
                 self.assertFalse((other / "data/notes1").exists())
                 self.assertTrue((old / "data/notes1").exists())
 
+    def test_answers_for_another_machine(self):
+        """They say where the other one had a file."""
+        packed = self.pack("", {}, values=f"<Value Name='HOST' DataType='checkfile'>{self.target}/host</Value>")
+        answers = self.folder / "answers.xml"
+        answers.write_text(f"<DefValues><Value Name='HOST' DataType='value' Literal='1'>{self.target}/host</Value></DefValues>")
+        for found in ("0", f"{self.target}/host"):
+            self.assertEqual(self.install(packed, f"-configFile={answers}").stdout, success)
+            self.assertIn(["VAR", "HOST", found], self.log())
+            (self.target / "host").touch()
+
 
 if __name__ == "__main__":
     main()

@@ -225,6 +225,14 @@ bool isFinding(Product& product, const VariableRecord& variable)
     return isFinding(product, variable, deepest);
 }
 
+// The file to look for. Answers that an earlier installer has written say where its machine had one.
+bool DefaultValuesReader::isMissing(const DescriptionElement& element, std::string_view file)
+{
+    std::string path;
+    return variables_.expandDollarReferences(element.text(), path) && cleaned(path) == file &&
+           !TUtils::fileExists(cleaned(path).c_str());
+}
+
 void DefaultValuesReader::settleAnswers(const DescriptionElement& list, const std::set<std::string>& answered,
                                         const std::set<std::string>& given)
 {
@@ -236,7 +244,9 @@ void DefaultValuesReader::settleAnswers(const DescriptionElement& list, const st
         VariableRecord variable;
         variables_.getVariable(name, nullptr, &variable);
         const bool isOption = startsWith(type, "cmdlinearg") && commandLine_ && argumentOf(child);
-        const bool isFound = !answered.contains(name) && isFinding(product_, variable);
+        const bool isFound = answered.contains(name)
+                                 ? startsWith(type, "checkfile") && isMissing(child, variable.value.view())
+                                 : isFinding(product_, variable);
         if (isFound) variables_.setValue(name, ""); // it may be missing where the answers point to
         if (isOption || isFound) readValue(child, type, isFound);
     }
