@@ -65,6 +65,8 @@ TEST_F(Settings, OfTheEnvironmentReturnUnlessSomebodyHasChangedThem)
     setVariable("/mine");
     change("/new", EnvironmentAction::append);
     EXPECT_EQ(undo.view(), "ADD\tHOST\t/new");
+    EXPECT_TRUE(system_.undoEnvironmentChange(undo.c_str(), nullptr));
+    EXPECT_EQ(variable(), "/mine");
     const std::string folder = folder_.path();
     setVariable("/first;/new;" + folder);
     EXPECT_TRUE(system_.undoEnvironmentChange(undo.c_str(), nullptr));
