@@ -171,13 +171,14 @@ class EarlierProducts(ProductTest):
 
     def test_first_installation_goes_without_a_trace(self):
         (self.target / "a.conf").write_text("the user's")
-        packed = self.pack("<FN Dest='[DIR]' BackupExisting='1'>b.conf</FN><FN Dest='[DIR]/..' BackupExisting='1'>a.conf</FN>",
+        packed = self.pack("<FN Dest='[DIR]' BackupExisting='1'>b.conf</FN><FN Dest='[DIR]/..' BackupExisting='1' Log='Cleanup'>a.conf</FN>",
                            {"a.conf": "new", "b.conf": "new"},
                            after="<RegisterApplication Special='AutoNext'/><RevertInstallation Special='AutoNext'/>")
         done = self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/P", installer=packed)
         self.assertEqual((done.returncode, done.stderr), (255, "The installation was taken back.\n"))
         self.assertEqual((self.left(), (self.target / "a.conf").read_text()), (["a.conf"], "the user's"))
         self.assertNotIn("Uninstall\\P", self.registry())
+        self.assertFalse((self.folder / "registry/ZantorGroup").exists(), "a cleanup would delete the user's file")
 
     def test_failed_installation_gives_the_registry_back(self):
         place = "Place='HKEY_LOCAL_MACHINE' Path='Software/S"

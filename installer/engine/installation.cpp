@@ -1,6 +1,7 @@
 #include "installer/engine/installation.h"
 
 #include "installer/product/action_log_variables.h"
+#include "installer/product/cleanup.h"
 #include "installer/product/initial_values.h"
 #include "installer/product/installation_run.h"
 #include "installer/product/installer_ui.h"
@@ -131,6 +132,7 @@ int Installation::revertInstallation(InstallerUI& ui)
         }
         product.log = {};
     }
+    revertCleanupLog(product);
     const SavedRegistry& registry = product.records.registry;
     if (!registry.isEmpty() && !(registry.restore() && product.system.broadcastEnvironmentChange()))
         result = -1;

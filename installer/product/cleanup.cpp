@@ -110,9 +110,32 @@ int updateCleanupLog(Product& product)
     all.mergeFrom(others);
     forEachCleanupEntry(product, "Remove",
                         [&](CleanupKind kind, const std::string& text) { all.remove(kind, text); });
-    if (all.save() == 0) return 0;
-    PConsole::print(product.settings.log, "ERROR: Unable to write cleanup log (%s)", path.c_str());
-    return -1;
+    if (all.save() != 0) {
+        PConsole::print(product.settings.log, "ERROR: Unable to write cleanup log (%s)", path.c_str());
+        return -1;
+    }
+    product.records.listed = all;
+    product.records.listed.remove(others);
+    product.records.unlisted = std::move(others);
+    product.records.unlisted.remove(all);
+    return 0;
+}
+
+void revertCleanupLog(Product& product)
+{
+    const ChangeLock lock;
+    const Product::Records& records = product.records;
+    CleanupLog items;
+    if ((records.listed.isEmpty() && records.unlisted.isEmpty()) || items.load() != 0) return;
+    items.remove(records.listed);
+    items.mergeFrom(records.unlisted);
+    if (!items.isEmpty()) {
+        items.save();
+        return;
+    }
+    const std::string path = CleanupLog::getPath();
+    platform::remove_file(path);
+    platform::remove_directory(folderOf(path));
 }
 
 // What a product has put on the list, and its own files and variables, which may be there as well.
