@@ -62,13 +62,14 @@ class Neighbours(ProductTest):
         steps = ("+A+B+C+D+E+F-A-B-C-D-E-F", "+A+B+C+D+E+F-F-E-D-C-B-A", "+C+A-C+F+B+E-B+D+C-E-A-D-C-F", "+A+B+C-B+D-A+E+B+F-D-F-C+A-E-A-B")
         for order, has_old in zip(steps, (False, True, True, False)):
             for name in "ABCDEF":
-                self.product(name, "BackupExisting='1'" if has_old else "")  # it would keep a new file
+                # It would keep a new file. The others save what they replace without it, too.
+                self.product(name, "BackupExisting='1'" if has_old and name == order[1] else "")
             if has_old:
                 self.shared.mkdir(parents=True)
                 (self.shared / "common").write_text("the user's")
                 self.ini.write_text("[Studio]\nHome=the user's\n")
-            self.add("A")  # so that the registry has been written to
-            self.remove("A")
+            self.add(order[1])  # so that the registry has been written to
+            self.remove(order[1])
             before, installed = self.state(), []
             for step, name in zip(order[::2], order[1::2]):
                 with self.subTest(order=order, step=step + name):

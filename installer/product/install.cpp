@@ -291,7 +291,8 @@ ErrorCode InstallationRun::replace(File& file)
     std::string line;
     if (isLogged) {
         const bool isLost = file.existed && !file.differs && isLostFile(file.path);
-        const std::string kind = record.backupExisting && !isLost ? "OVER\t" : "CREATE\t";
+        const bool isSaved = record.backupExisting || file.isSaved || olderRecords_.contains(file.place);
+        const std::string kind = isSaved && !isLost ? "OVER\t" : "CREATE\t";
         line = kind + file.path + (isLost ? "" : foundLine(file.path, file.existed));
         if (auto error = actions_.addRecord("FILE", line)) return error;
     }

@@ -216,8 +216,9 @@ void InstallationRun::backUp(std::vector<File>& batch)
             file.error = ErrorCode::make(here, error.getCode(), "%s", error.newest()->message);
 }
 
-// What an earlier installation put there isn't worth keeping, but what that one replaced is.
-ErrorCode InstallationRun::backUp(const File& file)
+// What an earlier installation put there isn't worth keeping, but what that one replaced is. Another
+// product's file returns whether or not the description says so: with it goes what that one has replaced.
+ErrorCode InstallationRun::backUp(File& file)
 {
     if (replaced_.contains(file.path)) {
         ErrorCode error = passing_.changeInstalled(file.path, file.content);
@@ -232,12 +233,16 @@ ErrorCode InstallationRun::backUp(const File& file)
                               (!record.hasDigest || current->digest == record.installed.digest));
         if (isInstalled) {
             ErrorCode error = backup_.addRecord(olderBackup_, record, file.content);
+            file.isSaved = !error;
             if (!error) olderRecords_.erase(older);
             return error;
         }
     }
     if (!file.existed) return {};
-    if (!file.record->backupExisting) return keepForFailure(file);
+    const bool isOwn = olderFiles_.contains(file.place) && !isOvertaken(file.path);
+    const bool isOthers =
+        !isOwn && neighbours_->haveFile(file.place) && (file.record->logKinds & logUninstall);
+    if (!file.record->backupExisting && !isOthers) return keepForFailure(file);
     ErrorCode error = backup_.addFile(file.path.c_str(), &file.content);
     if (error) {
         const std::string text =
@@ -246,6 +251,7 @@ ErrorCode InstallationRun::backUp(const File& file)
         report(text, file.index);
         return error;
     }
+    file.isSaved = true;
     if (older != olderRecords_.end() && !isOvertaken(file.path)) olderRecords_.erase(older);
     report("Back up " + file.path, file.index);
     return error;

@@ -32,7 +32,8 @@ class InstallationRun
         TUtils::ErrorCode error;
         bool existed = false;
         bool differs = false;
-        ContentSum content; // of what is written over an old file
+        bool isSaved = false; // what was there is in the backup
+        ContentSum content;   // of what is written over an old file
         std::unique_ptr<platform::file_replacement> replacement;
     };
 
@@ -55,7 +56,7 @@ class InstallationRun
     TUtils::ErrorCode replace(File& file);
     std::string foundLine(const std::string& path, bool existed) const;
     void backUp(std::vector<File>& batch);
-    TUtils::ErrorCode backUp(const File& file);
+    TUtils::ErrorCode backUp(File& file);
     TUtils::ErrorCode keepForFailure(const File& file);
     void flushFiles();
     void noteInstalled(const std::string& path); // what has replaced a file that was backed up
