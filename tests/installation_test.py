@@ -426,6 +426,20 @@ class Installation(ProductTest):
         self.assertEqual(self.uninstall(), removed_with_errors)
         self.assertTrue(log.exists())
 
+    def test_records_that_are_missing_or_damaged(self):
+        packed = self.pack("<FN Dest='[DIR]'>a</FN>", {"a": ""}, after="<RegisterApplication Special='AutoNext'/>")
+        for name in ("install.xml", "install.log"):
+            for fault in ("missing", "damaged"):
+                with self.subTest(name, fault=fault):
+                    self.assertEqual(self.install(packed).stdout, success)
+                    record = self.place / name
+                    record.unlink() if fault == "missing" else record.write_text("")
+                    done = self.run_installer("-auto", f"-uninstall={self.place}/install.log", "-uninstallApp=P", installer=self.place / "installer")
+                    self.assertIn(f"Nothing was removed, as {record} is {fault}. Install the product again", done.stdout + done.stderr)
+                    self.assertEqual(self.install(packed).stdout, success)
+                    self.assertEqual(self.uninstall(), removed)
+                    self.assertFalse((self.place / "a").exists())
+
     def test_product_that_cannot_leave_the_list(self):
         packed = self.pack("<FN Dest='[DIR]'>a</FN>", {"a": ""}, dialogs="<UnregisterApplication Special='AutoNext'/>",
                            after="<RegisterApplication Special='AutoNext'/>")

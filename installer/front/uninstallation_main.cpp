@@ -94,6 +94,18 @@ std::string copyOrItself(const std::string& path, const char* extension, std::ui
     return copy.isNull() ? path : std::string(copy.view());
 }
 
+ErrorCode checkRecords(const std::string& log)
+{
+    ParsedActionLog records;
+    PXML description;
+    const bool isLogRead = !readActionLog(log.c_str(), records) && !records.descriptionPath.empty();
+    const std::string path = isLogRead ? std::string(records.descriptionPath.view()) : log;
+    if (isLogRead && !parseOwnXml(description, path.c_str(), 0) && description.count() > 0) return {};
+    return ErrorCode::make(
+        here, -7, "Nothing was removed, as %s is %s. Install the product again, then it can be removed.",
+        path.c_str(), platform::examine(path) ? "damaged" : "missing");
+}
+
 ErrorCode startUninstaller(RunContext& run)
 {
     const std::string log = platform::absolute_path(run.arguments.log->view());
@@ -101,16 +113,7 @@ ErrorCode startUninstaller(RunContext& run)
     if (!objection.empty()) return ErrorCode::make(here, -6, "Nothing was removed. %s", objection.c_str());
     if (!platform::examine(TUtils::getTempPath()))
         return ErrorCode::make(here, -2, "Nothing was removed. %s", temporaryFault().c_str());
-    ParsedActionLog records;
-    if (!readActionLog(log.c_str(), records) && !platform::examine(records.descriptionPath.view()))
-        return ErrorCode::make(
-            here, -7,
-            "Nothing was removed, as %s is missing. Install the product again, then it can "
-            "be removed.",
-            records.descriptionPath.c_str());
-    if (!platform::examine(log))
-        return ErrorCode::make(here, -2, "Unable to copy uninstaller log file (%s -> %s).", log.c_str(),
-                               TUtils::getTempPath());
+    if (auto error = checkRecords(log)) return error;
     std::string logCopy, programCopy;
     {
         const ChangeLock lock; // another uninstaller would take a new copy for an abandoned one

@@ -23,7 +23,9 @@ bool InstallationRun::findLostLog()
         product_.description.getInstallLogFile(own) != 0 ||
         !product_.system.getApplicationInstallLog(name.c_str(), named))
         return false;
-    return own == named && !platform::examine(own) && !hasUnfinishedLog(own);
+    ParsedActionLog old;
+    const bool isThere = !readActionLog(own.c_str(), old) && !old.descriptionPath.empty();
+    return own == named && !isThere && !hasUnfinishedLog(own);
 }
 
 void InstallationRun::removeLostText(const char* name, const std::string& text, EnvironmentAction action)

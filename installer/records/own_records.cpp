@@ -37,9 +37,9 @@ std::string objectionToRecords(const std::string& log)
     std::string objection = objectionTo(log);
     ParsedActionLog records;
     if (!objection.empty() || readActionLog(log.c_str(), records)) return objection;
-    objection = objectionTo(records.descriptionPath.c_str());
-    return objection.empty() && !records.backupPath.empty() ? objectionTo(records.backupPath.c_str())
-                                                            : objection;
+    for (const TUtils::CharString& path : {records.descriptionPath, records.backupPath})
+        if (objection.empty() && !path.empty()) objection = objectionTo(path.c_str());
+    return objection;
 }
 
 ErrorCode parseOwnXml(PXML& tree, const char* path, int flags)
