@@ -15,7 +15,7 @@ bool Automated::init()
         return false;
     }
     // The product has read them already, and a pipe gives them only once.
-    if (const auto info = platform::examine(path); info && !info->regular) return true;
+    if (const auto info = platform::examine(path); info && !info->regular && !info->directory) return true;
     PXML answers;
     const auto error = answers.ParseFileStrict(path, 127);
     if (error) {
