@@ -71,12 +71,8 @@ void claimLostChange(Product& product, ActionKind kind, SettingChange& change)
     if (product.description.getUninstallXmlFile(description) == 0) own.descriptionPath = description;
     const ChangeLock lock;
     Neighbours neighbours(product.system, own);
-    const SettingChange lost = neighbours.findLost(kind, change);
-    const bool isNeeded = !neighbours.takeOver(kind, "\t" + lost.record()).empty();
+    neighbours.claimLost(kind, change);
     if (const auto error = neighbours.save(product.changedRecords.get()))
         PConsole::print(product.settings.log, "ERROR: Leaving %s to other products: %s",
                         change.name().c_str(), error.toString().c_str());
-    if (!change.isNothingNew() || isNeeded) return;
-    change.old = lost.old;
-    change.created = lost.created;
 }

@@ -165,8 +165,9 @@ std::string Neighbours::takeSetting(ActionKind kind, const SettingChange& gone)
     return heir.log || isWanted ? gone.name() : std::string();
 }
 
-// The first one that has found the value there came next.
-SettingChange Neighbours::findLost(ActionKind kind, SettingChange change)
+// Whoever has found the value there came next. If it's there now, it has replaced what the last one has
+// written.
+void Neighbours::claimLost(ActionKind kind, SettingChange& change)
 {
     std::vector<SettingChange> others;
     forEach(kind, [&](Line, std::string_view text) {
@@ -177,10 +178,14 @@ SettingChange Neighbours::findLost(ActionKind kind, SettingChange change)
     std::ranges::sort(others, {}, &SettingChange::time);
     const auto next = std::ranges::find(others, change.written, &SettingChange::old);
     const bool isFirst = next == others.begin();
-    change.old = isFirst ? std::nullopt : next[-1].written;
-    change.time = isFirst ? 0 : next[-1].time;
-    if (change.kind == SettingChange::Kind::ini) change.created = SettingChange::Created::file;
-    return change;
+    SettingChange lost = change;
+    lost.old = isFirst ? std::nullopt : next[-1].written;
+    lost.time = isFirst ? 0 : next[-1].time;
+    if (change.kind == SettingChange::Kind::ini) lost.created = SettingChange::Created::file;
+    takeSetting(kind, lost);
+    if (!change.isNothingNew()) return;
+    change.old = others.empty() ? std::nullopt : others.back().written;
+    change.created = lost.created;
 }
 
 // The last one that has a key there removes the section and the file.

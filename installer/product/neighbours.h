@@ -31,9 +31,9 @@ class Neighbours
     // For each line of the log, the last one first, and for folders, registry keys and ports after all
     // others. Returns what others need, which isn't taken back then.
     std::string takeOver(ActionKind kind, std::string_view line);
-    // Of a value that an installation has written whose log is lost: when, and what was there before, as far
-    // as others tell.
-    SettingChange findLost(ActionKind kind, SettingChange change);
+    // This installation writes what one has written whose log is lost. Others take that over, and the change
+    // gets the old value that they tell of.
+    void claimLost(ActionKind kind, SettingChange& change);
     // Files whose old content is for another product to bring back.
     const std::set<std::string>& inheritedFiles() const { return inheritedFiles_; }
     // With a copy of what it changes, if there is a place for it.
