@@ -19,6 +19,24 @@ class EarlierInstallers(ProductTest):
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(self.left(), ["menu"])
 
+    def test_files_that_two_products_have_replaced(self):
+        """The logs don't say which of them came later."""
+        theme, menu = self.target / "theme", self.target / "menu"
+        menu.mkdir()
+        theme.write_text("the user's")
+        for order in ("AB", "BA"):
+            for name in "AB":
+                packed = self.pack(f"<FN Dest='{self.target}' BackupExisting='1'>theme</FN>", {"theme": f"of {name}"}, name=name,
+                                   after="<RegisterApplication Special='AutoNext'/>", last="<UnregisterApplication Special='AutoNext'/>",
+                                   changes=f"<Shortcuts><Add Type='File' Dest='{menu}' Target='[DIR]/installer'>P.desktop</Add></Shortcuts>")
+                self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/{name}", installer=packed)
+                log = self.target / name / "install.log"
+                log.write_text("".join(line for line in log.read_text().splitlines(True) if not line.startswith("WROTE")))
+            for name, left in zip(order, (f"of {order[1]}", "the user's")):
+                self.run_installer("-auto", f"-uninstall={self.target}/{name}/install.log", f"-uninstallApp={name}", installer=self.target / name / "installer")
+                self.assertEqual(theme.read_text(), left)
+            self.assertEqual(self.left(), ["menu", "theme"])
+
     def test_port_that_two_products_have_opened(self):
         """Each log says so where both rules have the same name."""
         rules, path = self.firewall()

@@ -66,6 +66,7 @@ bool InstallationRun::openRecords()
     readOlderLog();
     ParsedActionLog own;
     own.descriptionPath = olderLog_.descriptionPath.empty() ? descriptionPath_ : olderLog_.descriptionPath;
+    own.backupPath = olderLog_.backupPath;
     neighbours_.emplace(product_.system, own, Neighbours::Unfinished::included, log_);
     goOnAfter(neighbours_->newestTime());
     const bool isLogWritten = !actions_.getError();

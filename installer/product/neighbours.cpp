@@ -234,9 +234,15 @@ Neighbours::Line Neighbours::findHeir(std::string_view line) const
     std::int64_t heirTime = 0;
     for (auto other = first; other != last; ++other) {
         const auto& [log, index] = other->second;
-        const std::int64_t otherTime = timeOf(log->lines()[index].text);
-        const bool isLater =
-            otherTime > time || (otherTime == time && time > 0); // it may have taken it already
+        const std::string_view found = log->lines()[index].text;
+        const std::int64_t otherTime = timeOf(found);
+        bool isLater = otherTime > time || (otherTime == time && time > 0); // it may have taken it already
+        // Earlier installers didn't log when they replaced a file.
+        if ((time == 0 && isInBackup(line)) || (otherTime == 0 && isInBackup(found)))
+            isLater = line.starts_with("SHORTCUT\tCREATE") ||
+                      BackupFile::hasFound(log->backupPath(), pathIn(firstLineOf(found)), ownBackup_,
+                                           pathIn(firstLineOf(line)))
+                          .value_or(isLater);
         if (!isLater || (heir.log && otherTime > heirTime) || !platform::examine(log->backupPath())) continue;
         heir = other->second;
         heirTime = otherTime;
