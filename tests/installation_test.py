@@ -289,15 +289,18 @@ class Installation(ProductTest):
         self.assertEqual(store.read_text(), before)
 
     def test_old_files_return(self):
-        packed = self.pack(f"<FN Dest='{self.target}' BackupExisting='1' ExpandVarsInFile='1'>app.conf</FN>",
-                           {"app.conf": "dir=[DIR]"})
+        """Also when the installation goes on to change the new ones."""
         conf = self.target / "app.conf"
+        packed = self.pack(f"<FN Dest='{self.target}' BackupExisting='1' ExpandVarsInFile='1'>app.conf</FN><FN Dest='[DIR]'>lines</FN>",
+                           {"app.conf": "[S]\ndir=[DIR]\n", "lines": "1\n[S]\n1\nplugin=1\n"}, changes=f"""
+                             <IniFiles><Add FileName='{conf}' Section='S' Key='size'>2</Add></IniFiles>
+                             <ModifyFiles><File Path='{conf}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>""")
         for times, edited in ((1, False), (2, False), (2, True)):
             conf.write_text("mine")
             conf.chmod(0o640)
             for _ in range(times):
                 self.assertEqual(self.install(packed).stdout, success)
-            self.assertEqual(conf.read_text(), f"dir={self.place}")
+            self.assertEqual(conf.read_text(), f"[S]\nplugin=1\ndir={self.place}\nsize=2\n")
             self.assertIn(["FILE", "OVER", str(conf)], self.log())
             if edited:
                 conf.write_text("edited")

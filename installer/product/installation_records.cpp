@@ -276,6 +276,7 @@ void InstallationRun::noteInstalled(const std::string& path)
     const auto sum = sumOfFile(path.c_str());
     if (!sum) return;
     backup_.changeInstalled(path, *sum).release();
+    passing_.changeInstalled(path, *sum).release();
     if (const auto older = olderRecords_.find(neighbours_->placeOf(path)); older != olderRecords_.end())
         older->second.installed = *sum;
 }

@@ -213,8 +213,10 @@ bool InstallationRun::updateIniFiles()
                                !actions_.flush());
         };
         if (product_.system.changeIniFile(file.c_str(), section.c_str(), key.c_str(), value.c_str(), log,
-                                          &ui_, isPath, expand(child.get("BeforeKey")).c_str()))
+                                          &ui_, isPath, expand(child.get("BeforeKey")).c_str())) {
+            if (replaced_.contains(file)) noteInstalled(file);
             return true;
+        }
         if (isLogged) actions_.takeLastBack();
         PConsole::print(log_, "ERROR: Updating INI: \"%s\"", file.c_str());
         if (child.get("IgnoreErrors")) return true;
@@ -265,6 +267,7 @@ bool InstallationRun::modifyFiles()
         // Taken back twice, it would cost the file's owner lines that are the same.
         const auto change = [&] { return product_.system.modifyFileAddAfter(path.c_str(), lines, &ui_); };
         const bool isChanged = isLogged ? change() : makeLogged("MODIFYFILE", record, change);
+        if (isChanged && replaced_.contains(path)) noteInstalled(path);
         if (!isChanged) {
             actions_.addRecord("MODIFYFILE", "").release();
             PConsole::print(log_, "ERROR: Modifying files: \"%s\"", path.c_str());
