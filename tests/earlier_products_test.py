@@ -305,9 +305,11 @@ class EarlierProducts(ProductTest):
 
     def test_product_inside_another_one_is_updated_as_if_it_came_alone(self):
         def install(name, *words):
-            inner = self.pack(f"<FN Dest='[CACHE]'>{name}</FN>", {name: ""}, name="Part", archive=True,
+            plugin = "<FN Dest='[APP]' Condition=\"'[APP_FOUND]'!='0'\">plugin</FN>"
+            inner = self.pack(f"<FN Dest='[CACHE]'>{name}</FN>{plugin}", {name: "", "plugin": ""}, name="Part", archive=True,
                               changes="<InstallerControlVariables><ShouldUninstall>SHOULD</ShouldUninstall></InstallerControlVariables>",
                               values="""<Value Name='HOST' DataType='cmdlinearg' ArgName='host'>usual</Value>
+                                <Value Name='APP' DataType='value'>/none</Value><Value Name='APP_FOUND' DataType='checkfile'>$APP/app</Value>
                                 <Value Name='CACHE' DataType='value' Flags='recalculate'>$DIR/$HOST</Value>""").read_bytes()
             suite = self.pack("", {"part.bin": inner}, changes="<InstallationBinary Alias='inner'>part.bin</InstallationBinary>",
                               after="<EmbeddedInstall InstallerAlias='inner' Special='AutoNext'/>")
@@ -319,6 +321,8 @@ class EarlierProducts(ProductTest):
         self.assertEqual(install("one", place, "-host=given"), ["part/given/one"])
         self.assertEqual(install("two"), ["part/usual/two"])
         self.assertEqual(install("three", place + "2"), ["part2/usual/three"])
+        (self.target / "app").write_text("")
+        self.assertEqual(install("four", f"-VARIABLE_inner/APP={self.target}"), ["app", "part2/usual/four", "plugin"])
 
     def test_product_inside_another_one_for_its_user_alone(self):
         inner = self.pack("", {}, name="Part", archive=True, dialogs="<UnregisterApplication Special='AutoNext'/>",

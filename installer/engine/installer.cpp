@@ -2,6 +2,7 @@
 
 #include "installer/product/command_line_overrides.h"
 #include "installer/product/default_values.h"
+#include "installer/product/initial_values.h"
 #include "installer/product/installed_product.h"
 #include "installer/product/installer_ui.h"
 #include "installer/product/open_product.h"
@@ -160,6 +161,8 @@ int Installer::readXmlAndInit()
             log(), "ERROR: Parsing XML Default values (This may indicate wrong configuration file format)");
         return -1;
     }
+    for (const auto& embedded : embedded_)
+        settleAnswers(embedded->product, product());
     return 0;
 }
 
