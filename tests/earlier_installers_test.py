@@ -8,6 +8,16 @@ from product import ProductTest, removed, success
 
 
 class EarlierInstallers(ProductTest):
+    def forget(self, name, word):
+        """As an installer would have it that didn't log these lines yet."""
+        log = self.target / name / "install.log"
+        log.write_text("".join(line for line in log.read_text().splitlines(True) if not line.startswith(word)))
+
+    def remove(self, name, **environment):
+        place = self.target / name
+        done = self.run_installer("-auto", f"-uninstall={place}/install.log", f"-uninstallApp={name}", installer=place / "installer", **environment)
+        self.assertEqual(done.stdout, removed, done.stderr)
+
     def test_shortcut_that_a_neighbour_had_made(self):
         """Its uninstaller has left it to this product, as one that had replaced somebody's."""
         menu = self.target / "menu"
@@ -30,12 +40,43 @@ class EarlierInstallers(ProductTest):
                                    after="<RegisterApplication Special='AutoNext'/>", last="<UnregisterApplication Special='AutoNext'/>",
                                    changes=f"<Shortcuts><Add Type='File' Dest='{menu}' Target='[DIR]/installer'>P.desktop</Add></Shortcuts>")
                 self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/{name}", installer=packed)
-                log = self.target / name / "install.log"
-                log.write_text("".join(line for line in log.read_text().splitlines(True) if not line.startswith("WROTE")))
+                self.forget(name, "WROTE")
             for name, left in zip(order, (f"of {order[1]}", "the user's")):
-                self.run_installer("-auto", f"-uninstall={self.target}/{name}/install.log", f"-uninstallApp={name}", installer=self.target / name / "installer")
+                self.remove(name)
                 self.assertEqual(theme.read_text(), left)
             self.assertEqual(self.left(), ["menu", "theme"])
+
+    def test_settings_that_two_products_have_changed(self):
+        """Both are updated before they go."""
+        ini, key = self.target / "host.ini", "Place='HKEY_LOCAL_MACHINE' Path='Software/Host' Value='Home'"
+        ini.write_text("[Host]\nHome=the user's\n")
+
+        def add(name, version, replaces):
+            text = f"of {name}{version}"
+            packed = self.pack("", {}, name=name, after="<RegisterApplication Special='AutoNext'/>",
+                               last="<UnregisterApplication Special='AutoNext'/>", changes=f"""
+              <InstallerControlVariables>{"<ShouldUninstall>SHOULD</ShouldUninstall>" * replaces}</InstallerControlVariables>
+              <IniFiles><Add FileName='{ini}' Section='Host' Key='Home'>{text}</Add></IniFiles>
+              <Environment><Replace VarName='HOST'>{text}</Replace></Environment>
+              <AdditionalInstall><Registry><AddValue {key}>{text}</AddValue></Registry></AdditionalInstall>""")
+            done = self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/{name}", installer=packed)
+            self.assertEqual(done.stdout, success, done.stderr)
+
+        for replaces, order in ((False, "AB"), (False, "BA"), (True, "AB"), (True, "BA")):
+            with self.subTest(replaces=replaces, order=order):
+                for name in "AB":
+                    add(name, 1, replaces)
+                    self.forget(name, "WROTE")
+                for name in "AB":
+                    add(name, 2, replaces)
+                for name in order:
+                    self.remove(name)
+                    if name == order[0]:
+                        registry = (self.folder / "registry/machine.registry").read_text()
+                        self.assertIn(f"of {order[1]}2", ini.read_text())
+                        self.assertEqual(registry.count(f'"of {order[1]}2"'), 2, registry)
+                self.assertEqual(ini.read_text(), "[Host]\nHome=the user's\n")
+                self.assertEqual(self.left(), ["host.ini"])
 
     def test_port_that_two_products_have_opened(self):
         """Each log says so where both rules have the same name."""
@@ -47,7 +88,7 @@ class EarlierInstallers(ProductTest):
             log.write_text(re.sub(r"(PORT\t80\t)(\tWeb)\s+WROTE.*", r"\1TCP\2", log.read_text()))
             self.assertIn("PORT\t80\tTCP\tWeb", log.read_text())
         for name, is_open in (("A", True), ("B", False)):
-            self.run_installer("-auto", f"-uninstall={self.target}/{name}/install.log", f"-uninstallApp={name}", installer=self.target / name / "installer", **path)
+            self.remove(name, **path)
             self.assertEqual("80/tcp" in rules.read_text(), is_open)
 
     def test_newer_version_has_what_the_older_one_left_for_a_cleanup(self):
@@ -68,12 +109,10 @@ class EarlierInstallers(ProductTest):
                 shutil.rmtree(self.target)
                 shutil.rmtree(self.folder / "registry", ignore_errors=True)
                 old = add("A", 1)
-                log = old / "install.log"
-                log.write_text("".join(line for line in log.read_text().splitlines(True) if not line.startswith("CLEANUP")))
+                self.forget("A", "CLEANUP")
                 other = add("B", 1)
                 add(version=2, **case)
-                done = self.run_installer("-auto", f"-uninstall={other}/install.log", "-uninstallApp=B", installer=other / "installer")
-                self.assertEqual(done.stdout, removed, done.stderr)
+                self.remove("B")
                 self.assertFalse((other / "data/notes1").exists())
                 self.assertTrue((old / "data/notes1").exists())
 

@@ -2,6 +2,7 @@
 #include "installer/engine/earlier_products.h"
 #include "installer/payload/installer_files.h"
 #include "installer/product/cleanup.h"
+#include "installer/product/earlier_log.h"
 #include "installer/product/installed_product.h"
 #include "installer/product/open_product.h"
 #include "installer/product/uninstall.h"
@@ -50,6 +51,7 @@ void EarlierProducts::uninstallIntegrated(InstallerUI& ui, const std::string& na
                              name.c_str());
     Product other(product_.settings);
     readOtherProduct(other, name.c_str(), copy.path);
+    completeEarlierLog(other, log);
 
     const std::vector<std::string> entries = product_.system.findApplicationsOfLog(log);
     const bool isSaved = product_.savesEarlier;
@@ -111,6 +113,7 @@ void EarlierProducts::saveReplacedProduct(InstallerUI& ui)
         return;
     Product other(product_.settings);
     readOtherProduct(other, name.c_str(), log);
+    completeEarlierLog(other, log);
     const bool canGoBack =
         product_.savesEarlier &&
         (!product_.alias.empty() || product_.description.first("RevertInstallation").exists());

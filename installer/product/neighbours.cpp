@@ -139,7 +139,7 @@ std::string Neighbours::takeSetting(ActionKind kind, const SettingChange& gone)
         const auto change = SettingChange::read(gone.kind, recordOf(text));
         if (!change || !change->isSamePlace(gone)) return true;
         wanted[line.log] = change->written;
-        const bool isLater = change->time > gone.time || !change->written;
+        const bool isLater = change->time > gone.time || change->time == 0; // an earlier installer's has none
         if (!isLater || change->old != gone.written || (heir.log && change->time > inherited.time))
             return true;
         heir = line;
