@@ -88,7 +88,7 @@ class Neighbours(ProductTest):
     def test_folder_deleted_by_hand(self):
         """The product is installed again. It and the other one take along what they have set, and no more."""
         old = {"studio.ini": "[Studio]\nHome=the user's\n", "studio/shared/common": "the user's"}
-        for order, files in (("+A+B!A-A-B", {}), ("+A+B!A-B-A", {}), ("+B+A!A-A-B", {}), ("+A+B+B+A!A-A-B", {}), ("+B+A!A-B-A", old)):
+        for order, files in (("+A+B!A-A-B", {}), ("+A+B!A-B-A", {}), ("+A+B+B+A!A-A-B", {}), ("+B+A!A-A-B", old), ("+B+A!A-B-A", old)):
             with self.subTest(order=order):
                 for path, text in files.items():
                     (self.target / path).parent.mkdir(parents=True, exist_ok=True)

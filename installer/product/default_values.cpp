@@ -221,7 +221,7 @@ bool isFinding(Product& product, const VariableRecord& variable, int depth)
 
 bool isFinding(Product& product, const VariableRecord& variable)
 {
-    constexpr int deepest = 10; // they may go round in circles
+    constexpr int deepest = 5; // they may go round in circles
     return isFinding(product, variable, deepest);
 }
 

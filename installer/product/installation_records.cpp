@@ -150,7 +150,7 @@ bool InstallationRun::isOvertaken(const std::string& path) const
 
 void InstallationRun::overtake(const std::string& path, const std::string& line)
 {
-    claimLostFile(path);
+    if (product_.isLogLost) lostFiles_.push_back(path);
     if (!isOvertaken(path)) return;
     const std::string place = neighbours_->placeOf(path);
     overtakenLines_.push_back(std::exchange(olderFiles_[place], line));
@@ -160,11 +160,13 @@ void InstallationRun::overtake(const std::string& path, const std::string& line)
 // The old order is still in our older log, so an installation that is cut off here can be repeated.
 ErrorCode InstallationRun::leaveToNeighbours()
 {
-    if (overtakenLines_.empty()) return {};
+    if (overtakenLines_.empty() && lostFiles_.empty()) return {};
     const ChangeLock lock;
     Neighbours neighbours(product_.system, olderLog_);
     for (const std::string& line : overtakenLines_)
         neighbours.takeOver(ActionKind::file, line);
+    for (const std::string& path : lostFiles_)
+        neighbours.claimLostFile(path, !replaced_.contains(path));
     return neighbours.save(product_.changedRecords.get());
 }
 

@@ -86,7 +86,6 @@ class InstallationRun
     // changes. lost_changes.cpp
     void removeLostText(const char* name, const std::string& text, EnvironmentAction action);
     bool isLostFile(const std::string& path) const; // that is as this run writes it, and nobody else's
-    void claimLostFile(const std::string& path);    // that another product has found
     std::string claimLost(ActionKind kind, const std::string& record, std::string_view name);
 
     // Another product has come after the earlier installation and replaced its file. This one then comes
@@ -128,7 +127,8 @@ class InstallationRun
     BackupFile olderBackup_;
     std::unordered_map<std::string, BackupFile::Record> olderRecords_; // by place
     std::optional<Neighbours> neighbours_;                             // as they were at the start
-    std::vector<std::string> overtakenLines_;                          // of the older log
-    std::set<std::string> replaced_;                                   // by this run
+    std::vector<std::string> lostFiles_;         // in the place of those whose log is lost
+    std::vector<std::string> overtakenLines_;    // of the older log
+    std::set<std::string> replaced_;             // by this run
     std::map<std::uint64_t, std::string> disks_; // that it writes to, with a folder on each
 };

@@ -6,15 +6,6 @@
 #include "installer/system/environment_script.h"
 #include "installer/system/path_list.h"
 
-namespace {
-
-std::string lostLine(const std::string& path)
-{
-    return "FILE\tCREATE\t" + path;
-}
-
-} // namespace
-
 // The product's own entry still names the log.
 bool InstallationRun::findLostLog()
 {
@@ -44,15 +35,7 @@ void InstallationRun::removeLostText(const char* name, const std::string& text, 
 
 bool InstallationRun::isLostFile(const std::string& path) const
 {
-    if (!product_.isLogLost) return false;
-    const auto found = neighbours_->foundByHeir(lostLine(path));
-    return !found || found == sumOfFile(path.c_str());
-}
-
-void InstallationRun::claimLostFile(const std::string& path)
-{
-    if (product_.isLogLost && neighbours_->foundByHeir(lostLine(path)) == sumOfFile(path.c_str()))
-        overtakenLines_.push_back(lostLine(path));
+    return product_.isLogLost && neighbours_->isLostFileNew(path);
 }
 
 std::string InstallationRun::claimLost(ActionKind kind, const std::string& record, std::string_view name)

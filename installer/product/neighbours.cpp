@@ -250,12 +250,35 @@ Neighbours::Line Neighbours::findHeir(std::string_view line) const
     return heir;
 }
 
-std::optional<ContentSum> Neighbours::foundByHeir(std::string_view line) const
+// Who has found the same content came next, the last one before that has replaced what was there before.
+Neighbours::LostPlace Neighbours::findLostPlace(const std::string& path) const
 {
-    const Line heir = findHeir(line);
-    if (!heir.log) return {};
-    const std::string_view found = firstLineOf(heir.log->lines()[heir.index].text);
-    return BackupFile::sumOfOld(heir.log->backupPath(), pathIn(found));
+    const auto [first, last] = files_.equal_range(placeOf(path));
+    std::map<std::int64_t, Line> others;
+    for (auto other = first; other != last; ++other)
+        others.emplace(timeOf(other->second.log->lines()[other->second.index].text), other->second);
+    LostPlace place;
+    if (others.empty()) return place;
+    const auto current = sumOfFile(path.c_str());
+    for (const auto& [time, line] : others) {
+        const std::string_view found = firstLineOf(line.log->lines()[line.index].text);
+        const auto old =
+            time > 0 ? BackupFile::sumOfOld(line.log->backupPath(), pathIn(found)) : std::nullopt;
+        if (!old) continue;
+        place.hasNext = old == current;
+        if (place.hasNext) break;
+        place.before = line;
+    }
+    return place;
+}
+
+void Neighbours::claimLostFile(const std::string& path, bool isThere)
+{
+    const LostPlace place = findLostPlace(path);
+    if (!place.before.log && place.hasNext) takeFile("FILE\tCREATE\t" + path);
+    if (!place.before.log || !(place.hasNext || isThere)) return;
+    const std::string_view line = firstLineOf(place.before.log->lines()[place.before.index].text);
+    heirs_[place.before.log][pathIn(line)] = {.path = path, .isReplaced = true};
 }
 
 // It takes this one's place. What this one has made is new for that one, too.

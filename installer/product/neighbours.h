@@ -34,6 +34,9 @@ class Neighbours
     // This installation writes what one has written whose log is lost. Others take that over, and the change
     // gets the old value that they tell of.
     void claimLost(ActionKind kind, SettingChange& change);
+    // The same for a file. It `isThere` when this installation has found it as it writes it.
+    void claimLostFile(const std::string& path, bool isThere);
+    bool isLostFileNew(const std::string& path) const { return !findLostPlace(path).before.log; }
     // Files whose old content is for another product to bring back.
     const std::set<std::string>& inheritedFiles() const { return inheritedFiles_; }
     // With a copy of what it changes, if there is a place for it.
@@ -44,8 +47,6 @@ class Neighbours
     bool haveFile(const std::string& place) const { return files_.contains(place); }
     // Of a line for a file or a shortcut: another product has found it there, and may have replaced it.
     bool hasHeir(std::string_view line) const { return findHeir(line).log; }
-    // What that one has found there, if its backup has it.
-    std::optional<ContentSum> foundByHeir(std::string_view line) const;
     // The groups of lines that other products have added to this file.
     std::vector<std::string> insertionsInto(const std::string& path) const;
     // Of a port that this product has opened, unless another one has done so under the same name: earlier
@@ -60,7 +61,14 @@ class Neighbours
         std::size_t index = 0;
     };
 
+    // Of a file that this installation has written, as one has done whose log is lost.
+    struct LostPlace {
+        Line before;          // has replaced somebody's own file there
+        bool hasNext = false; // others have found it there
+    };
+
     Line findHeir(std::string_view line) const;
+    LostPlace findLostPlace(const std::string& path) const;
     template <typename Use>
     void forEach(ActionKind kind, Use use);
     std::string takeSetting(ActionKind kind, const SettingChange& gone);
