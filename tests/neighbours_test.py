@@ -185,6 +185,18 @@ class Neighbours(ProductTest):
             self.remove(name, **path)
             self.assertEqual("80/tcp" in rules.read_text(), left, name)
 
+    def test_variable_that_one_sets_and_another_adds_to(self):
+        for name, change in (("U", "Replace VarName='X' Log='None'"), ("A", "Replace VarName='X'"), ("B", "Append VarName='X'")):
+            self.pack("", {}, name=name, after="<RegisterApplication Special='AutoNext'/>",
+                      changes=f"<Environment><{change}>of {name}</{change.split()[0]}></Environment>").rename(self.folder / f"{name}.run")
+        self.add("U")
+        self.remove("U")
+        before = self.store.read_text()
+        for steps in ("+A+B-A-B", "+A+B+A-B-A", "+B+A-B-A", "+B+A-A-B", "+B+A+B-A-B"):
+            for step, name in zip(steps[::2], steps[1::2]):
+                (self.add if step == "+" else self.remove)(name)
+            self.assertEqual(self.store.read_text(), before, steps)
+
     def test_repeated_installation_logs_nothing_new(self):
         self.product("A")
         logs = []

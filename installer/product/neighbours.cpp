@@ -2,9 +2,11 @@
 
 #include "installer/records/changed_records.h"
 #include "installer/records/logged_settings.h"
+#include "installer/system/environment_script.h"
 #include "installer/system/file_modification.h"
 #include "installer/system/path_list.h"
 #include "installer/system/port_record.h"
+#include "installer/system/registry_values.h"
 #include "platform/path.h"
 #include "utility/ascii.h"
 #include "utility/error_text.h"
@@ -42,6 +44,20 @@ std::string registryPlaceOf(std::string_view record)
     std::ranges::transform(place, place.begin(),
                            [](char c) { return c == '/' ? '\\' : TUtils::lowerCase(c); });
     return place;
+}
+
+// A text that a product had added before the variable got another value. False when it isn't in the old one.
+bool cutFromOld(SettingChange& change, const ListedText& added)
+{
+    if (!change.old || !added.isNew || change.place[0] != added.variable) return false;
+    platform::registry_value old = registryValueOf(*change.old);
+    if (!cutOut(old.data, added.text)) return false;
+    const std::string left = squeezePathList(old.data);
+    change.old = registryField(old);
+    if (!left.empty() && left != sessionsOwn(added.variable)) return true;
+    change.old.reset(); // there was none before
+    change.created = SettingChange::Created::key;
+    return true;
 }
 
 } // namespace
@@ -105,7 +121,11 @@ std::string Neighbours::takeOver(ActionKind kind, std::string_view line)
     switch (kind) {
     case ActionKind::env:
         if (const auto text = ListedText::read(record)) return takeText(*text);
-        [[fallthrough]];
+        if (const auto change = SettingChange::read(SettingChange::Kind::variable, record)) {
+            const std::string name = takeSetting(kind, *change);
+            return name.empty() ? takeList(*change) : name;
+        }
+        return {};
     case ActionKind::ini:
     case ActionKind::regVal:
         if (const auto change = SettingChange::read(settingKindOf(kind), record))
@@ -212,6 +232,13 @@ std::string Neighbours::takeText(const ListedText& gone)
     const std::string text = squeezePathList(gone.text);
     bool isTaken = false, isWanted = false;
     forEach(ActionKind::env, [&](Line line, std::string_view other) {
+        auto change = SettingChange::read(SettingChange::Kind::variable, recordOf(other));
+        if (!change || !cutFromOld(*change, gone)) return true;
+        line.log->setRecord(line.index, change->record());
+        return isTaken = true;
+    });
+    if (isTaken) return text + " in " + gone.variable;
+    forEach(ActionKind::env, [&](Line line, std::string_view other) {
         const auto listed = ListedText::read(recordOf(other));
         if (!listed || listed->variable != gone.variable) return true;
         const std::string theirs = squeezePathList(listed->text);
@@ -223,6 +250,31 @@ std::string Neighbours::takeText(const ListedText& gone)
     });
     const bool stays = isTaken || (isWanted && system_.countInList(gone.variable, text) == 1);
     return stays ? text + " in " + gone.variable : std::string();
+}
+
+// Others have added to the value that this one had set, or found there what they need. The last of them
+// brings the old one back.
+std::string Neighbours::takeList(const SettingChange& gone)
+{
+    if (!gone.written || gone.isNothingNew()) return {};
+    const std::string& name = gone.place[0];
+    const bool isAsWritten = system_.variableText(name) == registryValueOf(*gone.written).data;
+    InstalledLog* heir = nullptr;
+    forEach(ActionKind::env, [&](Line other, std::string_view text) {
+        const auto listed = ListedText::read(recordOf(text));
+        const bool isIn = listed && listed->variable == name && system_.countInList(name, listed->text) > 0 &&
+                          (listed->isNew ? !isAsWritten : timeOf(text) > gone.time);
+        if (isIn) heir = other.log;
+        return !heir;
+    });
+    if (!heir) return {};
+    SettingChange inherited = gone;
+    for (const LogLine& own : heir->lines())
+        if (const auto listed =
+                own.kind == ActionKind::env ? ListedText::read(recordOf(own.text)) : std::nullopt)
+            cutFromOld(inherited, *listed);
+    heir->insertFirst(ActionKind::env, "ENV\t" + inherited.record());
+    return gone.name();
 }
 
 // The next product that has found the file there.

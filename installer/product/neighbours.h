@@ -74,6 +74,7 @@ class Neighbours
     std::string takeSetting(ActionKind kind, const SettingChange& gone);
     void takeSection(const SettingChange& gone);
     std::string takeText(const ListedText& gone);
+    std::string takeList(const SettingChange& gone);
     std::string takeFile(std::string_view line);
     std::string takePort(std::string_view line);
     void takeFolders(std::string_view line);

@@ -9,6 +9,7 @@
 #include "installer/system/file_modification.h"
 #include "installer/system/path_list.h"
 #include "installer/system/port_record.h"
+#include "installer/system/registry_values.h"
 #include "platform/path.h"
 #include "platform/registry.h"
 #include "utility/error_text.h"
@@ -116,13 +117,19 @@ bool InstallationRun::makeLogged(const char* kind, const std::string& record, Ch
     return false;
 }
 
-// True when an earlier installation has added the text, and it is still there.
+// True when an earlier installation has added the text, or set it, and it is still there. Others may have
+// added theirs since.
 bool InstallationRun::isInEnvironment(const char* name, const std::string& text,
                                       EnvironmentAction action) const
 {
-    if (action != EnvironmentAction::append && action != EnvironmentAction::insert) return false;
+    if (action == EnvironmentAction::remove) return false;
     const std::string added = squeezePathList(text), record = std::string("ENV\tADD\t") + name + "\t";
     const auto isAdded = [&](const TUtils::CharString& line) {
+        if (action == EnvironmentAction::replace) {
+            const auto change = SettingChange::read(SettingChange::Kind::variable, recordOf(line.view()));
+            return change && change->place[0] == name && change->written &&
+                   registryValueOf(*change->written).data == text;
+        }
         return line.view().starts_with(record) && squeezePathList(line.view().substr(record.size())) == added;
     };
     platform::registry_value value;

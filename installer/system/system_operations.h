@@ -80,6 +80,7 @@ class SystemOperations
     bool undoEnvironmentChange(const char* undo, OperationUI* ui);
     // How often the list of a variable has the text.
     int countInList(const std::string& variable, std::string_view text);
+    std::string variableText(const std::string& name); // empty when there is none
     bool broadcastEnvironmentChange();
     // A new key goes before `beforeKey`, if that is given. `log` gets the undo record before the change is
     // made, and prevents it with false.
