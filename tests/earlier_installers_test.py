@@ -18,16 +18,17 @@ class EarlierInstallers(ProductTest):
         done = self.run_installer("-auto", f"-uninstall={place}/install.log", f"-uninstallApp={name}", installer=place / "installer", **environment)
         self.assertEqual(done.stdout, removed, done.stderr)
 
-    def test_shortcut_that_a_neighbour_had_made(self):
-        """Its uninstaller has left it to this product, as one that had replaced somebody's."""
+    def test_files_that_a_neighbour_had_made(self):
+        """Its uninstaller has left them to this product, as if that had replaced somebody's."""
         menu = self.target / "menu"
         menu.mkdir()
-        packed = self.pack("", {}, changes=f"<Shortcuts><Add Type='File' Dest='{menu}' Target='[DIR]/installer'>P.desktop</Add></Shortcuts>")
+        packed = self.pack(f"<FN Dest='{menu}'>common</FN><FN Dest='{menu}' BackupExisting='1'>theme</FN>", {"common": "", "theme": ""},
+                           changes=f"<Shortcuts><Add Type='File' Dest='{menu}' Target='[DIR]/installer'>P.desktop</Add></Shortcuts>")
         self.assertEqual(self.install(packed).stdout, success)
         log = self.place / "install.log"
-        log.write_text(log.read_text().replace("SHORTCUT\tCREATE", "SHORTCUT\tOVER"))
+        log.write_text(re.sub("CREATE(?=.*/menu/)", "OVER", log.read_text()))
         self.assertEqual(self.uninstall(), removed)
-        self.assertEqual(self.left(), ["menu"])
+        self.assertEqual(self.left(), ["menu", "menu/theme"])
 
     def test_files_that_two_products_have_replaced(self):
         """The logs don't say which of them came later."""

@@ -51,7 +51,7 @@ class UninstallationRun
   private:
     void undoAll();
     void readCurrentLog(const std::string& path);
-    void findMadeShortcuts();
+    void findMadeFiles();
     void leaveToNeighbours(const std::string& installedLog);
     void keepUninstallerToTheEnd();
     void makeRoom();
@@ -142,20 +142,29 @@ void UninstallationRun::readCurrentLog(const std::string& path)
         actions_ = std::move(current);
 }
 
-// Earlier installers say of a shortcut that a neighbour had made, and left to this product, that it has
-// replaced another one. Then there is none in the backup.
-void UninstallationRun::findMadeShortcuts()
+// Earlier installers say of what a neighbour had made, and left to this product, that it has replaced
+// somebody's. Then there is nothing in the backup, though the description didn't ask for a file to stay.
+void UninstallationRun::findMadeFiles()
 {
-    constexpr std::string_view replaced = "SHORTCUT\tOVER\t";
     BackupFile backup;
     std::vector<BackupFile::Record> records;
     if (backup.openForRead(actions_.backupPath.c_str()) != 0 || !backup.readRecords(records)) return;
-    for (TUtils::CharString& line : actions_[ActionKind::shortcut]) {
-        if (!line.view().starts_with(replaced)) continue;
-        const std::string path(firstLineOf(line.view()).substr(replaced.size()));
-        if (std::ranges::count(records, path, &BackupFile::Record::path) == 0)
-            line = "SHORTCUT\tCREATE\t" + path;
+    std::map<std::string, bool> stays;
+    for (const FileRecord& file : product_.files.files) {
+        std::string folder;
+        if (!product_.description.variables.expand(file.dest.c_str(), folder)) continue;
+        bool& isAsked = stays[TUtils::plainPath(folder + "/" + file.fileName.c_str())];
+        isAsked = isAsked || file.backupExisting;
     }
+    for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
+        for (TUtils::CharString& line : actions_[kind]) {
+            if (!isInBackup(line.view()) || WrittenLine::find(line.view())) continue;
+            const std::string path(splitRecord(recordOf(line.view())).second);
+            const auto file = stays.find(TUtils::plainPath(path));
+            const bool isMade = kind == ActionKind::shortcut || (file != stays.end() && !file->second);
+            if (isMade && std::ranges::count(records, path, &BackupFile::Record::path) == 0)
+                line = (kind == ActionKind::file ? "FILE\tCREATE\t" : "SHORTCUT\tCREATE\t") + path;
+        }
 }
 
 void UninstallationRun::leaveToNeighbours(const std::string& installedLog)
@@ -164,7 +173,7 @@ void UninstallationRun::leaveToNeighbours(const std::string& installedLog)
     Neighbours neighbours(product_.system, actions_, Neighbours::Unfinished::included, log_);
     readCurrentLog(neighbours.ownLog().empty() ? installedLog : neighbours.ownLog());
     if (!installedLog.empty()) addUnfinishedLog(installedLog, actions_, log_);
-    findMadeShortcuts();
+    findMadeFiles();
     for (const ActionKind kind :
          {ActionKind::file, ActionKind::shortcut, ActionKind::env, ActionKind::ini, ActionKind::regVal,
           ActionKind::firewall, ActionKind::regKey, ActionKind::dir}) {

@@ -77,6 +77,8 @@ TEST(FileModification, LeavesLinesOfOthersThatBeginAlike)
          {{{}, {"a", "b", "c"}}, {{}, {"a", "b"}}},
          "anchor\na\nb\nc\na\nb\n"},
         {"anchor\na\nb\n", {"a"}, grouped({"a", "b"}), "anchor\na\nb\n"}, // somebody has deleted ours
+        {"anchor\nb\nc\na\n", {"a", "b", "c"}, {}, "anchor\n"}, // an earlier installer has removed {"a"}
+        {"anchor\nb\na\n", {"a", "b"}, grouped({"b", "a"}), "anchor\nb\na\n"},
     };
     for (const auto& one : cases) {
         FileLineModifier file(one.before);
