@@ -131,7 +131,7 @@ class InstallerWindow(InstallerWindowTest):
         settings = theme + """<AdditionalInstall><Registry><AddValue Place="HKEY_LOCAL_MACHINE" Path="Software/P"
           Value="V">1</AddValue></Registry></AdditionalInstall>"""
         (self.folder / "registry").mkdir()
-        with open(self.folder / "registry" / "machine.registry.lock", "w") as lock:
+        with open(self.folder / "registry" / "zantor-installer.lock", "w") as lock:
             fcntl.flock(lock, fcntl.LOCK_EX)
             window = self.start(f"""<First>{buttons}</First><CopyProgress Special="AutoNext">{buttons}
                 <Button Action="[DETAILS]='1'" x="300" y="10">&amp;Details</Button>

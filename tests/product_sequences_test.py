@@ -66,6 +66,7 @@ class ProductSequences(ProductTest):
         for name, text in (("theme", "the user's"), ("host.ini", "[Studio]\nHome=the user's\n"), ("host.conf", "# plugins\nend\n")):
             (self.target / "studio" / name).write_text(text)
         self.installed = {}  # name: version and folder
+        self.cut_off = {}  # the same of those that were killed and are to be repeated
         self.add("A", 1, False, "A")  # so that the registry has been written to
         self.remove("A", "A")
 
@@ -91,7 +92,7 @@ class ProductSequences(ProductTest):
 
     def step(self, chance):
         """Does something with a product and returns what."""
-        name = chance.choice("ABC")
+        name = chance.choice([name for name in "ABC" if name not in self.cut_off])
         version, place = self.installed.get(name, (0, name))
         if not version:
             kind = chance.choice(("install", "install", "install", "fail", "kill"))
@@ -107,7 +108,8 @@ class ProductSequences(ProductTest):
         elif kind == "fail":
             before = self.shared_texts()
             self.add(name, 3, replaces, place, failed)
-            self.assertEqual(self.shared_texts(), before)
+            if not self.cut_off:  # what those had replaced comes back
+                self.assertEqual(self.shared_texts(), before)
         elif kind == "kill":
             self.add(name, 5, replaces, place, "")
             self.add(name, wanted, replaces, place)
@@ -120,6 +122,51 @@ class ProductSequences(ProductTest):
                 replaces, place = True, place + "x"
             self.add(name, wanted, replaces, place)
             self.installed[name] = (wanted, place)
+
+    def kill(self, chance):
+        """Ends an installation or a removal at one of its system calls, and leaves it so."""
+        names = [name for name in "ABC" if name not in self.cut_off and self.installed.get(name, "1")[0] != 4]
+        if not names:
+            return
+        name = chance.choice(names)
+        version, place = self.installed.get(name, (0, name))
+        wanted, replaces = chance.choice((1, 2)), chance.random() < 0.5
+        program, words = self.installer(name, wanted, replaces), [f"-VARIABLE_DIR={self.target}/{place}"]
+        if version and chance.random() < 0.35:
+            wanted, program = 0, self.target / place / "installer"
+            words = [f"-uninstall={self.target}/{place}/install.log", f"-uninstallApp={name}"]
+        call, count = chance.choice((("rename,renameat,renameat2", 30), ("unlinkat", 30), ("mkdirat", 12), ("write", 200),
+                                     ("fsync,fdatasync,syncfs", 12), ("openat", 400)))
+        call = f"{call}:signal=KILL:when={chance.randrange(1, count)}"
+        yield f"kill {name}{wanted} {replaces} in {place} at {call}"
+        done = self.run_program("strace", "-f", "-qqq", "-o", "/dev/null", "-e", "inject=" + call, program, "-auto", *words)
+        self.installed.pop(name, None)
+        if done.stdout not in (success, removed):
+            self.cut_off[name] = (version, place)
+        elif wanted:
+            self.installed[name] = (wanted, place)
+
+    def repeat(self, name, chance):
+        version, place = self.cut_off.pop(name)
+        wanted, replaces = chance.choice((1, 2)), chance.random() < 0.5
+        yield f"repeat {name}{wanted} {replaces} in {place}"
+        self.add(name, wanted, replaces, place)
+        self.installed[name] = (wanted, place)
+
+    def assert_others_work(self):
+        """While some were killed."""
+        registry, ini, conf = self.registry(), *((self.target / "studio" / name).read_text() for name in ("host.ini", "host.conf"))
+        known = [f"of {name}{version}" for name in [*self.installed, *self.cut_off] for version in range(6)]
+        self.assertIn((self.target / "studio/theme").read_text().removeprefix("theme "), known)
+        self.assertIn(re.search("Home=(.*)", ini)[1], known)
+        self.assertIn(f"{self.target}/studio", re.search('"PATH"=(.*)', registry)[1])
+        for path in ("studio/common", "menu/Studio.desktop"):
+            self.assertTrue((self.target / path).exists(), path)
+        for name, (version, place) in self.installed.items():
+            self.assertEqual((self.target / place / "own").read_text(), f"of {name}{version}")
+            self.assertIn(f"\n{name}=of {name}{version}\n", ini)
+            self.assertIn(f'"{name}"="of {name}{version}"', registry)
+            self.assertIn("\n".join(lines[name]), conf)
 
     def assert_works(self):
         studio, registry = self.target / "studio", self.registry()
@@ -143,28 +190,43 @@ class ProductSequences(ProductTest):
             self.assertIn(f'"{name}"="of {name}{version}"', registry)
             self.assertIn("\n".join(lines[name]), (studio / "host.conf").read_text())
 
-    def go_through(self, number, steps):
+    def next_step(self, chance, kills):
+        if not kills or chance.random() < 0.3 and len(self.cut_off) < 3:
+            return self.step(chance)
+        if len(self.cut_off) == 3 or self.cut_off and chance.random() < 0.4:
+            return self.repeat(chance.choice(sorted(self.cut_off)), chance)
+        return self.kill(chance)
+
+    def go_through(self, number, steps, kills):
         """Adds what it does to `steps`."""
         chance = random.Random(number)
         self.start_again()
         before = self.state()
         for _ in range(12):
-            for step in self.step(chance):
-                steps.append(step)
+            steps.extend(self.next_step(chance, kills))
             if self.installed:
-                self.assert_works()
+                self.assert_others_work() if self.cut_off else self.assert_works()
+        for name in sorted(self.cut_off):
+            steps.extend(self.repeat(name, chance))
         for name in chance.sample(sorted(self.installed), len(self.installed)):
             version, place = self.installed[name]
             steps.append(f"remove {name}")
             self.remove(f"New {name}" if version == 4 else name, place)
         self.assertEqual(self.state(), before)
 
-    def test_sequences(self):
-        first, _, last = os.environ.get("SEQUENCES", "2-4").partition("-")
+    def go_through_all(self, usual, kills=False):
+        first, _, last = os.environ.get("SEQUENCES", usual).partition("-")
         for number in range(int(first), int(last or first) + 1):
             steps = []
             with self.subTest(sequence=number, steps=steps):
-                self.go_through(number, steps)
+                self.go_through(number, steps, kills)
+
+    def test_sequences(self):
+        self.go_through_all("2-4")
+
+    def test_sequences_with_runs_that_are_killed(self):
+        """Others come and go before these are repeated."""
+        self.go_through_all("1-5", kills=True)
 
 
 if __name__ == "__main__":

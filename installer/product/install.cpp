@@ -196,8 +196,7 @@ bool InstallationRun::findPath(File& file)
     return true;
 }
 
-// The log counts the levels that are new.
-ErrorCode InstallationRun::createFolder(const std::string& folder)
+std::vector<std::string> InstallationRun::missingLevels(const std::string& folder)
 {
     std::vector<std::string> missing;
     for (std::string level = folder.substr(0, folder.size() - 1);
@@ -206,6 +205,13 @@ ErrorCode InstallationRun::createFolder(const std::string& folder)
         missing.push_back(level);
         if (level.find_last_of("/\\") == level.npos) break;
     }
+    return missing;
+}
+
+// The log counts the levels that are new.
+ErrorCode InstallationRun::createFolder(const std::string& folder)
+{
+    const std::vector<std::string> missing = missingLevels(folder);
     if (missing.empty()) return {};
     if (auto error = actions_.add({"DIR", std::to_string(missing.size()), folder})) return error;
     const int error = platform::make_directories(folder.substr(0, folder.size() - 1));

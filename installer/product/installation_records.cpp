@@ -3,6 +3,7 @@
 #include "installer/product/installation_run.h"
 #include "installer/product/installed_product.h"
 #include "installer/records/own_records.h"
+#include "installer/records/record_changes.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/file_copy.h"
 #include "platform/path.h"
@@ -101,6 +102,31 @@ void InstallationRun::placeLog()
     actionsPath_ = actions_.path();
 }
 
+// Other products know of this one by that before it is registered, and so does the next installation of the
+// folders that are made for a log, if it is cut off before that is there.
+void InstallationRun::noteInstallation()
+{
+    std::string name, log, named;
+    if (product_.description.getInstallLogFile(log) != 0) return;
+    std::vector<std::string> folders;
+    if (!platform::examine(log) && !hasUnfinishedLog(log)) folders = product_.system.findNewFolders(log);
+    std::erase_if(folders, [](const std::string& record) {
+        const auto levels = newFoldersOf(record);
+        return levels.empty() || !platform::examine(levels.front());
+    });
+    for (const std::string& record : folders)
+        actions_.addRecord("DIR", record).release();
+    const std::string folder = log.substr(0, log.find_last_of("/\\") + 1);
+    if (const std::size_t count = missingLevels(folder).size(); count > 0)
+        folders.push_back(std::to_string(count) + "\t" + folder);
+    const bool isKnown = product_.description.getProductFullname(name) == 0 &&
+                         product_.system.getApplicationInstallLog(name.c_str(), named) && named == log;
+    if (isKnown && folders.empty()) return;
+    if (const int error = product_.system.noteInstallation(log, folders))
+        PConsole::print(log_, "WARNING: Others won't know of this installation if it is cut off (%s)",
+                        TUtils::systemErrorText(error).c_str());
+}
+
 // Beside its place, not in a temporary folder: when an installation is cut off, its user's old files are only
 // there, and the next one has to find them.
 bool InstallationRun::openBackup()
@@ -112,6 +138,7 @@ bool InstallationRun::openBackup()
         fail(failure);
         return false;
     }
+    noteInstallation();
     if (hasPlace && !createFolder(path.substr(0, path.find_last_of("/\\") + 1)) &&
         backupLock_.open(path, platform::open_mode::create_private) == 0) {
         backupLock_.try_lock(true);
@@ -157,19 +184,6 @@ void InstallationRun::overtake(const std::string& path, const std::string& line)
     olderRecords_.erase(place); // the other product gets it
 }
 
-// The old order is still in our older log, so an installation that is cut off here can be repeated.
-ErrorCode InstallationRun::leaveToNeighbours()
-{
-    if (overtakenLines_.empty() && lostFiles_.empty()) return {};
-    const ChangeLock lock;
-    Neighbours neighbours(product_.system, olderLog_);
-    for (const std::string& line : overtakenLines_)
-        neighbours.takeOver(ActionKind::file, line);
-    for (const std::string& path : lostFiles_)
-        neighbours.claimLostFile(path, !replaced_.contains(path));
-    return neighbours.save(product_.changedRecords.get());
-}
-
 // Also those of an installation that was cut off. Logs of earlier installers lack them, and new files may
 // replace the one that has them.
 void InstallationRun::readOlderInsertions()
@@ -200,6 +214,7 @@ void InstallationRun::readOlderBackup()
     if (!olderBackup_.readRecords(records))
         PConsole::print(log_, "WARNING: The earlier backup %s is damaged", olderBackupPath_.c_str());
     for (BackupFile::Record& record : records) {
+        if (olderLog_.restoredFiles.contains(record.path)) continue;
         const std::string place = neighbours_->placeOf(record.path);
         olderRecords_.emplace(place, std::move(record));
     }
@@ -237,8 +252,9 @@ ErrorCode InstallationRun::backUp(File& file)
         if (isInstalled) {
             ErrorCode error = backup_.addRecord(olderBackup_, record, file.content);
             file.isSaved = !error;
-            if (!error) olderRecords_.erase(older);
-            return error;
+            if (error) return error;
+            olderRecords_.erase(older);
+            return file.existed ? keepForFailure(file) : ErrorCode();
         }
     }
     if (!file.existed) return {};
@@ -283,12 +299,23 @@ void InstallationRun::noteInstalled(const std::string& path)
         older->second.installed = *sum;
 }
 
-void InstallationRun::keepOlderRecords()
+// What this run has replaced, and what an earlier one had. The second isn't in the unfinished backup: all that
+// is there returns when this run is cut off.
+ErrorCode InstallationRun::writeWholeBackup(const std::string& path)
 {
-    for (const auto& [path, record] : olderRecords_) {
-        if (const auto error = backup_.addRecord(olderBackup_, record, record.installed))
-            fail("FAILED to back up " + path + ": " + error.toString().c_str());
-    }
+    BackupFile written, whole;
+    std::vector<BackupFile::Record> records;
+    platform::file().open(path, platform::open_mode::create_private); // others may not read the old files
+    if (written.openForRead(backupPath_.c_str()) != 0 || !written.readRecords(records) ||
+        whole.openForWrite(path.c_str()) != 0)
+        return ErrorCode::make(here, -1, "The backup %s can't be read or written", backupPath_.c_str());
+    for (const BackupFile::Record& record : records)
+        if (auto error = whole.addRecord(written, record, record.installed)) return error;
+    for (const auto& [place, record] : olderRecords_)
+        if (const auto error = whole.addRecord(olderBackup_, record, record.installed))
+            fail("FAILED to back up " + record.path + ": " + error.toString().c_str());
+    if (auto error = whole.flush()) return error;
+    return whole.close();
 }
 
 void InstallationRun::logCleanupItems()
@@ -306,12 +333,9 @@ void InstallationRun::publish()
 {
     keepOlderFiles();
     logCleanupItems();
-    keepOlderRecords();
     ErrorCode error = backup_.close();
     if (ErrorCode logError = actions_.close(); logError && !error) error = std::move(logError);
-    olderBackup_.close().release();
     if (ErrorCode other = passing_.close(); !error) error = std::move(other);
-    if (!error) error = leaveToNeighbours();
     if (!error) error = publishRecords();
     if (error) {
         keepRecords(error);
@@ -319,7 +343,7 @@ void InstallationRun::publish()
     }
     if (product_.description.getInstallLogFile(product_.records.actionLog) != 0)
         product_.records.actionLog.clear();
-    platform::remove_file(actionsPath_);
+    platform::remove_file(actionsPath_); // of a product that is never uninstalled
     platform::remove_file(backupPath_);
     removeMovedRecords();
 }
@@ -333,7 +357,7 @@ void InstallationRun::removeMovedRecords()
         platform::remove_file(olderBackupPath_);
 }
 
-ErrorCode InstallationRun::openBeside(platform::file_replacement& file, const std::string& path)
+ErrorCode InstallationRun::makeWay(const std::string& path)
 {
     const std::size_t name = path.find_last_of("/\\");
     int error = name == path.npos ? 0 : platform::make_directories(path.substr(0, name));
@@ -344,34 +368,42 @@ ErrorCode InstallationRun::openBeside(platform::file_replacement& file, const st
         error = platform::rename_file(path, aside);
         report("Rename " + path + " to " + aside, 0);
     }
-    if (error == 0)
-        error = file.open(path, platform::replace_as::secret); // it names or holds other people's files
     return TUtils::systemFailure(here, error, path);
 }
 
-// Both are written before either replaces the one of an earlier installation.
+// They replace those of an earlier installation, and neighbours get what that one had overtaken.
 ErrorCode InstallationRun::publishRecords()
 {
     std::string path, text;
     const bool isWanted = product_.description.getInstallLogFile(path) >= 0;
-    if (!isWanted && backup_.isEmpty()) return {}; // a product that is never uninstalled
-    if (path.empty() || (finalBackupPath_.empty() && !backup_.isEmpty()))
+    const bool isBackupEmpty = backup_.isEmpty() && olderRecords_.empty();
+    if (!isWanted && isBackupEmpty) return {}; // a product that is never uninstalled
+    if (path.empty() || (finalBackupPath_.empty() && !isBackupEmpty))
         return ErrorCode::make(here, -1, "The product's description names no file for it");
-    platform::file_replacement log, backup;
+    RecordChanges changes;
     if (auto error = actions_.read(finalBackupPath_, text)) return error;
-    if (auto error = openBeside(log, path)) return error;
-    if (const int error = log.write(text.data(), static_cast<std::int64_t>(text.size())))
-        return TUtils::systemFailure(here, error, path);
+    if (auto error = makeWay(path)) return error;
     if (!finalBackupPath_.empty()) {
-        PFileStream written;
-        if (auto error = openBeside(backup, finalBackupPath_)) return error;
-        if (auto error = written.OpenFile(backupPath_.c_str(), PFileStream::readAccess, PFileStream::own))
-            return error;
-        if (auto error = copyInto(backup, written)) return error;
-        if (const int error = backup.commit(true))
-            return TUtils::systemFailure(here, error, finalBackupPath_);
+        if (auto error = makeWay(finalBackupPath_)) return error;
+        if (auto error = writeWholeBackup(changes.newFile(finalBackupPath_))) return error;
     }
-    return TUtils::systemFailure(here, log.commit(true), path);
+    if (auto error = changes.write(path, text)) return error;
+    const ChangeLock lock;
+    std::optional<Neighbours> neighbours;
+    ChangedRecords* const old = product_.changedRecords.get();
+    if (!overtakenLines_.empty() || !lostFiles_.empty()) {
+        neighbours.emplace(product_.system, olderLog_);
+        for (const std::string& line : overtakenLines_)
+            neighbours->takeOver(ActionKind::file, line);
+        for (const std::string& file : lostFiles_)
+            neighbours->claimLostFile(file, !replaced_.contains(file));
+        if (auto error = neighbours->prepare(changes, old)) return error;
+    }
+    changes.remove(backupPath_); // the next installation would put back what it has
+    changes.remove(actionsPath_);
+    if (auto error = changes.commit(path)) return error;
+    if (neighbours) neighbours->noteChanges(old);
+    return {};
 }
 
 // True when a page will take the installation back, since it has failed.
@@ -398,9 +430,15 @@ void InstallationRun::keepRecords(const ErrorCode& reason)
         else
             platform::remove_file(kept);
     };
-    std::string text;
+    std::string text, log;
+    if (product_.description.getInstallLogFile(log) == 0) product_.system.forgetInstallation(log);
+    if (std::string whole; !olderRecords_.empty() && temporaryFileName(whole) == 0) {
+        const auto error = writeWholeBackup(whole);
+        platform::remove_file(error ? whole : backupPath_);
+        if (!error) backupPath_ = whole;
+    }
     moveAway(backupPath_);
-    if (backup_.isEmpty()) { // it may have found no room in its place
+    if (backup_.isEmpty() && olderRecords_.empty()) { // it may have found no room in its place
         BackupFile empty;
         platform::remove_file(backupPath_);
         empty.openForWrite(backupPath_.c_str());

@@ -41,6 +41,7 @@ class InstallationRun
     bool openBackup();
     void readOlderLog();
     void placeLog();
+    void noteInstallation();
     void readOlderInsertions();
     bool findLostLog();
     void readOlderBackup();
@@ -48,6 +49,7 @@ class InstallationRun
     void installFiles();
     bool isWanted(const FileRecord& record);
     bool findPath(File& file);
+    static std::vector<std::string> missingLevels(const std::string& folder); // the deepest one first
     TUtils::ErrorCode createFolder(const std::string& folder);
     void unpack(File& file) const; // on any thread
     TUtils::ErrorCode readContent(const File& file, FileBytes& content, std::string& expanded,
@@ -92,15 +94,14 @@ class InstallationRun
     // after that.
     bool isOvertaken(const std::string& path) const;
     void overtake(const std::string& path, const std::string& line);
-    TUtils::ErrorCode leaveToNeighbours();
 
     void keepOlderFiles();
-    void keepOlderRecords();
+    TUtils::ErrorCode writeWholeBackup(const std::string& path);
     void logCleanupItems();
     void publish();
     TUtils::ErrorCode publishRecords();
     void removeMovedRecords();
-    TUtils::ErrorCode openBeside(platform::file_replacement& file, const std::string& path);
+    TUtils::ErrorCode makeWay(const std::string& path);
     bool goesBack();
     void keepRecords(const TUtils::ErrorCode& reason);
 

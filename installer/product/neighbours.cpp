@@ -2,6 +2,7 @@
 
 #include "installer/records/changed_records.h"
 #include "installer/records/logged_settings.h"
+#include "installer/records/record_changes.h"
 #include "installer/system/environment_script.h"
 #include "installer/system/file_modification.h"
 #include "installer/system/path_list.h"
@@ -60,7 +61,22 @@ bool cutFromOld(SettingChange& change, const ListedText& added)
     return true;
 }
 
+// One that was cut off has two logs with the same lines.
+bool isSameProduct(const InstalledLog& a, const InstalledLog& b)
+{
+    return a.descriptionPath() == b.descriptionPath();
+}
+
 } // namespace
+
+void settleUnfinished(SystemOperations& system, PConsole* console)
+{
+    const std::vector<std::string> paths = system.findInstallLogs();
+    for (const std::string& path : paths)
+        RecordChanges::finish(path);
+    for (const std::string& path : paths)
+        InstalledLog::openUnfinished(path, console);
+}
 
 Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours, Unfinished unfinished,
                        PConsole* console)
@@ -75,8 +91,9 @@ Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours, Un
         if (placeOf(log->descriptionPath()) != own)
             logs_.push_back(std::move(*log));
         else if (isWhole)
-            ownLog_ = log->path();
+            own_ = std::move(log);
     };
+    settleUnfinished(system, console);
     for (const std::string& path : system.findInstallLogs()) {
         if (!known.insert(path).second) continue;
         if (unfinished == Unfinished::included) add(InstalledLog::openUnfinished(path, console), false);
@@ -116,6 +133,15 @@ void Neighbours::forEach(ActionKind kind, Use use)
 }
 
 std::string Neighbours::takeOver(ActionKind kind, std::string_view line)
+{
+    std::string name = take(kind, line);
+    // An old file comes back first, and others have to find this product over it until then.
+    if (own_ && !name.empty() && (!isInBackup(line) || inheritedFiles_.contains(pathIn(firstLineOf(line)))))
+        own_->remove(line);
+    return name;
+}
+
+std::string Neighbours::take(ActionKind kind, std::string_view line)
 {
     const std::string_view record = recordOf(line);
     switch (kind) {
@@ -171,7 +197,7 @@ std::string Neighbours::takeSetting(ActionKind kind, const SettingChange& gone)
     if (heir.log)
         forEach(kind, [&](Line line, std::string_view text) {
             auto change = SettingChange::read(gone.kind, recordOf(text));
-            if (line.log != heir.log || !change || !change->isSamePlace(gone) ||
+            if (!isSameProduct(*line.log, *heir.log) || !change || !change->isSamePlace(gone) ||
                 change->old != gone.written || change->time < inherited.time)
                 return true;
             change->old = gone.old;
@@ -230,25 +256,27 @@ std::string Neighbours::takeText(const ListedText& gone)
 {
     if (!gone.isNew) return {};
     const std::string text = squeezePathList(gone.text);
-    bool isTaken = false, isWanted = false;
+    const InstalledLog* heir = nullptr;
+    bool isCut = false, isWanted = false;
     forEach(ActionKind::env, [&](Line line, std::string_view other) {
         auto change = SettingChange::read(SettingChange::Kind::variable, recordOf(other));
         if (!change || !cutFromOld(*change, gone)) return true;
         line.log->setRecord(line.index, change->record());
-        return isTaken = true;
+        return isCut = true;
     });
-    if (isTaken) return text + " in " + gone.variable;
+    if (isCut) return text + " in " + gone.variable;
     forEach(ActionKind::env, [&](Line line, std::string_view other) {
         const auto listed = ListedText::read(recordOf(other));
         if (!listed || listed->variable != gone.variable) return true;
         const std::string theirs = squeezePathList(listed->text);
         if (theirs != text && !isSameFolder(theirs, text)) return true;
         isWanted = isWanted || listed->isNew;
-        if (listed->isNew || isTaken) return true;
+        if (listed->isNew || (heir && !isSameProduct(*heir, *line.log))) return true;
         line.log->setRecord(line.index, gone.record());
-        return !(isTaken = true);
+        heir = line.log;
+        return false;
     });
-    const bool stays = isTaken || (isWanted && system_.countInList(gone.variable, text) == 1);
+    const bool stays = heir || (isWanted && system_.countInList(gone.variable, text) == 1);
     return stays ? text + " in " + gone.variable : std::string();
 }
 
@@ -356,11 +384,14 @@ std::string Neighbours::takeFile(std::string_view line)
 std::vector<std::string> Neighbours::insertionsInto(const std::string& path) const
 {
     std::vector<std::string> sources;
+    std::set<std::string> known; // one that was cut off has two logs
     for (const InstalledLog& log : logs_)
         for (const LogLine& line : log.lines()) {
             if (line.kind != ActionKind::modifyFile) continue;
             const auto fields = fieldsOf(line.text); // MODIFYFILE, ADDAFTER, the file and the groups' one
-            if (fields.size() < 4 || placeOf(fields[2]) != placeOf(path)) continue;
+            if (fields.size() < 4 || placeOf(fields[2]) != placeOf(path) ||
+                !known.insert(log.descriptionPath() + line.text).second)
+                continue;
             if (auto groups = readInsertions(std::string(fields[3]))) sources.push_back(std::move(*groups));
         }
     return sources;
@@ -427,8 +458,22 @@ void Neighbours::takeKeys(std::string_view line)
     }
 }
 
-// The backups first: while a log names the old order, this can be repeated.
 ErrorCode Neighbours::save(ChangedRecords* old)
+{
+    RecordChanges changes;
+    if (auto error = prepare(changes, old)) return error;
+    if (own_ && own_->isChanged())
+        if (auto error = changes.write(own_->path(), own_->text())) return error;
+    if (own_ && !inheritedFiles_.empty() && platform::examine(ownBackup_))
+        if (auto error = BackupFile::leaveOut(ownBackup_, inheritedFiles_, changes)) return error;
+    if (changes.isEmpty()) return {};
+    const auto changed = std::ranges::find_if(logs_, &InstalledLog::isChanged);
+    if (auto error = changes.commit(own_ ? own_->path() : changed->path())) return error;
+    noteChanges(old);
+    return {};
+}
+
+ErrorCode Neighbours::prepare(RecordChanges& changes, ChangedRecords* old)
 {
     for (InstalledLog& log : logs_) {
         const auto heir = heirs_.find(&log);
@@ -436,11 +481,15 @@ ErrorCode Neighbours::save(ChangedRecords* old)
         if (!isHeir && !log.isChanged()) continue;
         const std::string backup = isHeir ? log.backupPath() : "";
         if (old) old->keep(log.path(), backup);
-        ErrorCode error;
-        if (isHeir) error = BackupFile::passOn(ownBackup_, backup, heir->second);
-        if (!error) error = TUtils::systemFailure("Neighbours::save", log.save(), log.path());
-        if (old) old->noteChange(log.path());
-        if (error) return error;
+        if (isHeir)
+            if (auto error = BackupFile::passOn(ownBackup_, backup, heir->second, changes)) return error;
+        if (auto error = changes.write(log.path(), log.text())) return error;
     }
     return {};
+}
+
+void Neighbours::noteChanges(ChangedRecords* old) const
+{
+    for (const InstalledLog& log : logs_)
+        if (old && log.isChanged()) old->noteChange(log.path());
 }

@@ -7,8 +7,13 @@
 #include <set>
 
 class ChangedRecords;
+class RecordChanges;
 struct ListedText;
 struct SettingChange;
+
+// What was cut off while it changed the records of products ends, and files that an installation had replaced
+// until then come back.
+void settleUnfinished(SystemOperations& system, PConsole* console);
 
 // The other products that are installed. What one that goes shares with them stays and is theirs from then
 // on: their logs say so, and what was there before it is what they bring back. So whoever goes last leaves
@@ -26,7 +31,7 @@ class Neighbours
     Neighbours& operator=(const Neighbours&) = delete;
 
     // The installed log of the product that goes; empty for one that isn't registered.
-    const std::string& ownLog() const { return ownLog_; }
+    std::string ownLog() const { return own_ ? own_->path() : std::string(); }
 
     // For each line of the log, the last one first, and for folders, registry keys and ports after all
     // others. Returns what others need, which isn't taken back then.
@@ -39,8 +44,12 @@ class Neighbours
     bool isLostFileNew(const std::string& path) const { return !findLostPlace(path).before.log; }
     // Files whose old content is for another product to bring back.
     const std::set<std::string>& inheritedFiles() const { return inheritedFiles_; }
-    // With a copy of what it changes, if there is a place for it.
+    // With a copy of what it changes, if there is a place for it. The product that goes loses the lines that
+    // others have now.
     TUtils::ErrorCode save(ChangedRecords* old);
+    // The same as a part of other changes, and without those of its own records.
+    TUtils::ErrorCode prepare(RecordChanges& changes, ChangedRecords* old);
+    void noteChanges(ChangedRecords* old) const; // when they are made
 
     // The path without links in it: they give a folder several names.
     std::string placeOf(std::string_view path) const;
@@ -67,6 +76,7 @@ class Neighbours
         bool hasNext = false; // others have found it there
     };
 
+    std::string take(ActionKind kind, std::string_view line);
     Line findHeir(std::string_view line) const;
     LostPlace findLostPlace(const std::string& path) const;
     template <typename Use>
@@ -82,7 +92,8 @@ class Neighbours
 
     SystemOperations& system_;
     std::vector<InstalledLog> logs_;
-    std::string ownLog_, ownBackup_;
+    std::optional<InstalledLog> own_;
+    std::string ownBackup_;
     mutable std::map<std::string, std::string> folders_; // without links, by the names that logs give them
     std::multimap<std::string, Line> files_;             // with shortcuts
     std::multimap<std::string, InstalledLog*> places_;   // all that lies in some folder

@@ -7,10 +7,12 @@
 #include "installer/product/run_files.h"
 #include "installer/records/backup_file.h"
 #include "installer/records/own_records.h"
+#include "installer/records/record_changes.h"
 #include "installer/records/successor_notes.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/product_lock.h"
 #include "platform/registry.h"
+#include "platform/replace_file.h"
 #include "utility/error_text.h"
 #include "utility/path.h"
 
@@ -50,6 +52,7 @@ class UninstallationRun
 
   private:
     void undoAll();
+    void noteFolders(const std::string& log);
     void readCurrentLog(const std::string& path);
     void findMadeFiles();
     void leaveToNeighbours(const std::string& installedLog);
@@ -80,12 +83,14 @@ class UninstallationRun
     const bool backupMade_; // by an uninstallation of which this is the second half
     const bool hasSuccessor_;
     platform::file lock_;                  // of the installed log
-    std::set<std::string> inheritedFiles_; // by other products
+    std::set<std::string> inheritedFiles_; // by other products, and those that are back already
     std::map<std::string, std::vector<std::string>>
-        othersLines_;                    // groups of lines, by the file that has them
-    std::string notes_;                  // where they lie for the successor
-    std::set<std::string> madeFolders_;  // by the installation
-    std::set<std::string> namedFolders_; // in its log
+        othersLines_;                                // groups of lines, by the file that has them
+    std::string notes_;                              // where they lie for the successor
+    std::string installedLog_;                       // the one that others look at
+    std::map<std::string, std::string> sharedFiles_; // lines for those that have replaced another product's
+    std::set<std::string> madeFolders_;              // by the installation
+    std::set<std::string> namedFolders_;             // in its log
     BackupFile backup_;
     bool keepsBackup_ = false; // somebody's old file is only there
     bool failed_ = false;
@@ -118,17 +123,38 @@ void UninstallationRun::undoAll()
     restoreBackup();
     for (const ActionKind kind :
          {ActionKind::regVal, ActionKind::regKey, ActionKind::firewall, ActionKind::shortcut,
-          ActionKind::modifyFile, ActionKind::ini, ActionKind::env, ActionKind::file})
+          ActionKind::modifyFile, ActionKind::ini, ActionKind::env, ActionKind::file}) {
         undoLines(kind);
+        std::vector<std::string> done;
+        for (const TUtils::CharString& line : actions_[kind])
+            if (kind != ActionKind::file) done.emplace_back(line.view());
+        if (!failed_ && !installedLog_.empty()) noteUndone(installedLog_, done);
+    }
     ui_.appendLogText(nullptr, true);
     const bool isLogDone = !log.empty() && !keepsBackup_ && !actions_.isCut;
     if (isLogDone) platform::remove_file(unfinishedLogOf(log));
+    for (const std::string& path : {log, unfinishedLogOf(log), backup}) {
+        if (folderAbove(path).empty()) continue;
+        RecordChanges::removeRemains(path);
+        platform::remove_remains_in(folderAbove(path));
+    }
     if (isLogDone && hasSuccessor_) notes_ = unfinishedLogOf(log);
     if (!notes_.empty()) writeSuccessorNotes(log, actions_);
+    if (!failed_) noteFolders(log);
     removeByWildcards();
     undoLines(ActionKind::dir);                              // these files were in them
     if (!notes_.empty()) writeSuccessorNotes(log, actions_); // some folders have gone
+    if (!failed_) product_.system.forgetInstallation(log);
     ui_.appendLogText(nullptr, true);
+}
+
+// The log goes before the folders. When this is cut off between them, the next installation finds them here.
+void UninstallationRun::noteFolders(const std::string& log)
+{
+    std::vector<std::string> folders;
+    for (const TUtils::CharString& line : actions_[ActionKind::dir])
+        folders.emplace_back(recordOf(line.view()));
+    if (!log.empty() && !folders.empty()) product_.system.noteInstallation(log, folders);
 }
 
 // Another product may have left something to this one since its log was read. From now on none does.
@@ -181,11 +207,14 @@ void UninstallationRun::leaveToNeighbours(const std::string& installedLog)
         for (int i = lines.length() - 1; i >= 0; --i) {
             const std::string name = neighbours.takeOver(kind, lines[i].view());
             if (name.empty()) continue;
+            if (isInBackup(lines[i].view())) sharedFiles_[name] = lines[i].view();
             report("Left " + name);
             lines.removeAt(i);
         }
     }
     inheritedFiles_ = neighbours.inheritedFiles();
+    inheritedFiles_.insert(actions_.restoredFiles.begin(), actions_.restoredFiles.end());
+    installedLog_ = neighbours.ownLog();
     for (const TUtils::CharString& line : actions_[ActionKind::modifyFile]) {
         const std::string file = fileIn(recordOf(line.view()));
         othersLines_[file] = neighbours.insertionsInto(file);
@@ -193,6 +222,10 @@ void UninstallationRun::leaveToNeighbours(const std::string& installedLog)
     if (const auto error = neighbours.save(product_.changedRecords.get()))
         fail(std::string("FAILED to leave to other products what they share with this one: ") +
              error.newest()->message);
+    if (lock_.is_open() && !neighbours.ownLog().empty()) { // it may be a new file
+        lock_.close();
+        lockInstalledLog(neighbours.ownLog(), lock_);
+    }
 }
 
 // With the first two an uninstallation that was cut off can be repeated. The others tell which lines a
@@ -264,7 +297,11 @@ void UninstallationRun::restoreBackup()
         return;
     }
     const bool isReadable = backup_.openForRead(path) == 0;
-    keepsBackup_ = !isReadable || backup_.restore(log_, &ui_, inheritedFiles_) != 0;
+    const auto note = [&](const std::string& file) {
+        const auto line = sharedFiles_.find(file);
+        if (line != sharedFiles_.end() && !installedLog_.empty()) noteUndone(installedLog_, {line->second});
+    };
+    keepsBackup_ = !isReadable || backup_.restore(log_, &ui_, inheritedFiles_, note) != 0;
     backup_.close().release();
     if (keepsBackup_) fail(std::string("FAILED to bring all old files back from ") + path);
 }

@@ -50,7 +50,8 @@ TEST(ActionLog, OfACutInstallationNamesWhatWasDone)
         EXPECT_FALSE(writer.addRecord("FILE", "CREATE\t" + (file + second)));
     writer.takeLastBack(2);
     EXPECT_FALSE(writer.add({"FILE", "OVER", "/etc/of its user"}));
-    EXPECT_FALSE(writer.add({"FILE", "CREATE", "/etc/not yet"}));
+    const std::string found = WrittenLine{6, {"found", "/etc/not yet"}}.text();
+    EXPECT_FALSE(writer.addRecord("FILE", "CREATE\t/etc/not yet" + found));
     std::string text;
     ASSERT_FALSE(writer.read("/b", text));
     EXPECT_EQ(text.find("failed"), text.npos);

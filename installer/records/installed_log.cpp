@@ -2,9 +2,51 @@
 
 #include "installer/payload/installer_files.h"
 #include "installer/records/backup_file.h"
+#include "installer/records/logged_settings.h"
 #include "installer/records/own_records.h"
+#include "installer/system/file_modification.h"
 
 #include <algorithm>
+
+namespace {
+
+// True while a file has the lines of a MODIFYFILE. Those stand in the line before.
+bool isInserted(std::string_view line, std::string_view before)
+{
+    const auto fields = fieldsOf(line);
+    std::vector<InsertionGroup> groups;
+    FileLineModifier file;
+    if (fields.size() < 3 || !before.starts_with(insertedLines) ||
+        !readInsertionGroups(unescapedField(before.substr(before.rfind('\t') + 1)), groups) ||
+        !file.open(std::string(fields[2])))
+        return true;
+    const std::string text = file.text();
+    return file.removeInsertions(groups) && file.text() != text;
+}
+
+// The line before it may belong to it.
+bool isMade(const LogLine& line, std::string_view before)
+{
+    switch (*line.kind) {
+    case ActionKind::file:
+    case ActionKind::shortcut: {
+        const std::string_view first = firstLineOf(line.text);
+        return platform::examine(first.substr(first.rfind('\t') + 1)).has_value();
+    }
+    case ActionKind::modifyFile:
+        return isInserted(line.text, before);
+    case ActionKind::env:
+    case ActionKind::ini:
+    case ActionKind::regVal: {
+        const auto change = SettingChange::read(settingKindOf(*line.kind), recordOf(line.text));
+        return !change || change->isMade();
+    }
+    default:
+        return true;
+    }
+}
+
+} // namespace
 
 bool lockInstalledLog(const std::string& path, platform::file& lock)
 {
@@ -23,6 +65,9 @@ std::optional<InstalledLog> InstalledLog::read(const std::string& path)
     log.path_ = path;
     log.lines_ = splitActionLog(file.view().substr(0, end));
     log.rest_ = file.view().substr(end);
+    const auto gone = undoneLines(log.lines_);
+    for (LogLine& line : log.lines_)
+        if (gone.contains(line.text)) line.kind.reset();
     return log.lines_.size() > 1 ? std::optional(std::move(log)) : std::nullopt;
 }
 
@@ -38,22 +83,46 @@ std::optional<InstalledLog> InstalledLog::openUnfinished(const std::string& path
 {
     auto log = read(unfinishedLogOf(path));
     std::string failure;
-    if (!log || log->backupPath().empty() ||
-        !BackupFile::restoreUnfinished(log->backupPath() + BackupFile::unfinished, console, failure))
-        return {};
-    for (LogLine& line : log->lines_)
+    if (!log || log->backupPath().empty()) return {};
+    const std::string backup = log->backupPath() + BackupFile::unfinished;
+    const bool isNew = isOwnRecord(backup); // nobody has been here since
+    if (!BackupFile::restoreUnfinished(backup, console, failure)) return {};
+    if (isNew) log->takeBackUnmade();
+    std::vector<LogLine*> changes;
+    for (LogLine& line : log->lines_) {
+        if (line.kind) changes.push_back(&line);
         if (isInBackup(line.text)) line.kind.reset();
+        if (!line.text.starts_with(takenBack)) continue;
+        int count = std::atoi(line.text.substr(takenBack.size()).c_str());
+        for (; count > 0 && !changes.empty(); --count, changes.pop_back())
+            changes.back()->kind.reset();
+    }
     return log;
+}
+
+// The log names a change before it is made, and variables all at once.
+void InstalledLog::takeBackUnmade()
+{
+    int count = 0;
+    for (auto line = lines_.rbegin(); line != lines_.rend() && line->kind; ++line, ++count)
+        if (isMade(*line, std::next(line)->text)) break;
+    if (count == 0) return;
+    lines_.push_back({{}, std::string(takenBack) + std::to_string(count)});
+    isChanged_ = true;
+    save();
+}
+
+std::string InstalledLog::text() const
+{
+    std::string text;
+    for (const LogLine& line : lines_)
+        text += line.text + "\r\n";
+    return text + rest_;
 }
 
 int InstalledLog::save()
 {
-    if (!isChanged_) return 0;
-    std::string text;
-    for (const LogLine& line : lines_)
-        text += line.text + "\r\n";
-    text += rest_;
-    const int error = writeRecord(path_, text);
+    const int error = isChanged_ ? writeRecord(path_, text()) : 0;
     if (error == 0) isChanged_ = false;
     return error;
 }
@@ -71,4 +140,10 @@ void InstalledLog::insertFirst(ActionKind kind, std::string_view line)
     const auto first = std::ranges::find(lines_, std::optional(kind), &LogLine::kind);
     lines_.insert(first, {kind, std::string(line)});
     isChanged_ = true;
+}
+
+void InstalledLog::remove(std::string_view line)
+{
+    const auto isIt = [&](const LogLine& one) { return one.kind && one.text == line; };
+    isChanged_ = std::erase_if(lines_, isIt) > 0 || isChanged_;
 }

@@ -9,9 +9,11 @@ class InstalledLog
     // None for a log that somebody else could have written, and for that of a product that goes, too.
     static std::optional<InstalledLog> open(const std::string& path);
     // That of an installation of this product that was cut off and will be repeated. What it had replaced is
-    // back then, and its lines for that are gone. None while the installation goes on.
+    // back then, and its lines for that are gone, as are those for changes that it hasn't come to. None while
+    // the installation goes on.
     static std::optional<InstalledLog> openUnfinished(const std::string& path, PConsole* console);
-    int save(); // when it has changed
+    std::string text() const;
+    int save(); // when it has changed; see RecordChanges for several at once
     bool isChanged() const { return isChanged_; }
 
     const std::string& path() const { return path_; }
@@ -22,9 +24,11 @@ class InstalledLog
     void setRecord(std::size_t line, std::string_view record);
     // Before the others of its kind, so that it is taken back after them. Nothing for a line that is there.
     void insertFirst(ActionKind kind, std::string_view line);
+    void remove(std::string_view line);
 
   private:
     static std::optional<InstalledLog> read(const std::string& path);
+    void takeBackUnmade();
 
     std::string path_;
     std::vector<LogLine> lines_;

@@ -1,9 +1,11 @@
 #include "installer/system/setting_change.h"
 
+#include "installer/system/environment_script.h"
 #include "installer/system/registry_values.h"
 #include "installer/system/undo_record.h"
 #include "platform/path.h"
 #include "utility/ascii.h"
+#include "utility/ini_file.h"
 
 #include <algorithm>
 #include <iterator>
@@ -128,6 +130,26 @@ bool SettingChange::isInSameFile(const SettingChange& other) const
     const std::size_t name = a.rfind('/'), otherName = b.rfind('/');
     return name != a.npos && otherName != b.npos && a.substr(name) == b.substr(otherName) &&
            platform::real_folder(a.substr(0, name)) == platform::real_folder(b.substr(0, otherName));
+}
+
+bool SettingChange::isMade() const
+{
+    if (!written) return true;
+    if (kind == Kind::ini) {
+        std::vector<char> text(written->size() + 3); // a longer one is another one
+        TUtils::readIniValue(place[0].c_str(), place[1].c_str(), place[2].c_str(), nullptr, text.data(),
+                             static_cast<int>(text.size()));
+        return text.data() == *written;
+    }
+    const auto isIn = [&](const platform::registry_key& key) {
+        platform::registry_value value;
+        return platform::read_registry_value(platform::find_registry_place(key, place.back()), place.back(),
+                                             value) == 0 &&
+               registryField(value) == *written;
+    };
+    if (kind == Kind::variable) return isIn(environmentKey(true)) || isIn(environmentKey(false));
+    const auto key = registryKeyOf(place[0], place[1]);
+    return !key || isIn(*key);
 }
 
 std::string SettingChange::name() const

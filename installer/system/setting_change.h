@@ -27,6 +27,7 @@ struct SettingChange {
     std::string name() const;                            // of the place, for people
     // Something that was there already, and is of use to the product.
     bool isNothingNew() const { return old && old == written; }
+    bool isMade() const; // what was written is there
 
     Kind kind = Kind::variable;
     std::vector<std::string> place;     // a name; a file, a section and a key; a root, a path and a name

@@ -12,6 +12,7 @@
 #include "utility/quoted_word.h"
 
 #include <algorithm>
+#include <sstream>
 
 using platform::registry_key;
 using platform::registry_value;
@@ -28,6 +29,21 @@ enum EntryFlags { view32 = 1, withArguments = 2 };
 const char* placeOf(bool machineWide)
 {
     return machineWide ? "HKEY_LOCAL_MACHINE" : "HKEY_CURRENT_USER";
+}
+
+registry_key listKey(bool machineWide)
+{
+    return {machineWide ? platform::registry_root::machine : platform::registry_root::user,
+            std::string(entries)};
+}
+
+// Products that aren't in the list yet have values there: the path of their log, and the folders that were
+// made for it.
+std::vector<std::string> logsOfUnregistered(bool machineWide)
+{
+    std::vector<std::string> logs;
+    platform::list_registry_values(listKey(machineWide), logs);
+    return logs;
 }
 
 } // namespace
@@ -61,6 +77,35 @@ std::string actionLogOf(std::string_view uninstallCommand)
     return {};
 }
 
+int SystemOperations::noteInstallation(const std::string& log, const std::vector<std::string>& newFolders)
+{
+    const registry_key list = listKey(settings_.machineWide);
+    std::string text;
+    for (const std::string& folders : newFolders)
+        text += (text.empty() ? "" : "\n") + folders;
+    platform::registry_transaction transaction;
+    int error = platform::create_registry_key(list);
+    if (error == 0) error = platform::set_registry_value(list, log, {registry_value::text, text});
+    return error != 0 ? error : transaction.commit();
+}
+
+std::vector<std::string> SystemOperations::findNewFolders(const std::string& log)
+{
+    registry_value value;
+    std::vector<std::string> folders;
+    if (platform::read_registry_value(listKey(settings_.machineWide), log, value) != 0) return folders;
+    std::istringstream text(value.data);
+    for (std::string line; std::getline(text, line);)
+        folders.push_back(line);
+    return folders;
+}
+
+void SystemOperations::forgetInstallation(const std::string& log)
+{
+    for (const bool machineWide : {true, false})
+        if (!log.empty()) platform::delete_registry_value(listKey(machineWide), log);
+}
+
 ErrorCode SystemOperations::registerApplication(const UninstallEntry& entry)
 {
     constexpr const char* here = "Wini::registerApplication";
@@ -84,6 +129,7 @@ ErrorCode SystemOperations::registerApplication(const UninstallEntry& entry)
                                      "Failed to create uninstall registry value (%s): %s", valueName,
                                      TUtils::systemErrorText(error).c_str());
     }
+    forgetInstallation(actionLogOf(arguments));
     if (const int error = transaction.commit(); error != 0 && !errors)
         return ErrorCode::make(here, platform::code_of_error(error),
                                "Failed to open registry key for uninstall: %s",
@@ -157,6 +203,8 @@ std::vector<std::string> SystemOperations::findInstallLogs()
             platform::read_registry_value(uninstallEntryKey(machineWide, name), "UninstallString", command);
             if (const std::string log = actionLogOf(command.data); !log.empty()) logs.push_back(log);
         }
+        for (const std::string& log : logsOfUnregistered(machineWide))
+            logs.push_back(log);
     }
     return logs;
 }

@@ -1,0 +1,119 @@
+#include "installer/records/record_changes.h"
+
+#include "installer/payload/installer_files.h"
+#include "installer/records/own_records.h"
+#include "installer/system/change_lock.h"
+#include "installer/system/file_copy.h"
+#include "installer/system/undo_record.h"
+#include "utility/error_text.h"
+
+#include <algorithm>
+#include <cerrno>
+
+using TUtils::ErrorCode;
+
+namespace {
+
+constexpr const char* here = "RecordChanges::commit";
+constexpr std::string_view replaceWord = "REPLACE", removeWord = "REMOVE";
+
+std::string listOf(const std::string& log)
+{
+    return log + ".changes";
+}
+
+std::string newFileOf(const std::string& path)
+{
+    return path + ".next";
+}
+
+} // namespace
+
+RecordChanges::~RecordChanges()
+{
+    for (const std::string& path : replaced_)
+        removeRemains(path);
+}
+
+void RecordChanges::removeRemains(const std::string& path)
+{
+    platform::remove_file(newFileOf(path));
+}
+
+std::string RecordChanges::latest(const std::string& path) const
+{
+    return std::ranges::count(replaced_, path) > 0 ? newFileOf(path) : path;
+}
+
+ErrorCode RecordChanges::write(const std::string& path, std::string_view text)
+{
+    replaced_.push_back(path);
+    return TUtils::systemFailure(here, writeRecord(newFileOf(path), text), path);
+}
+
+ErrorCode RecordChanges::copy(const std::string& from, const std::string& path)
+{
+    replaced_.push_back(path);
+    PFileStream source;
+    platform::file_replacement target;
+    if (auto error = source.OpenFile(from.c_str(), PFileStream::readAccess, PFileStream::own)) return error;
+    if (const int error = target.open(newFileOf(path), platform::replace_as::secret))
+        return TUtils::systemFailure(here, error, path);
+    if (auto error = copyInto(target, source)) return error;
+    return TUtils::systemFailure(here, target.commit(), path);
+}
+
+std::string RecordChanges::newFile(const std::string& path)
+{
+    replaced_.push_back(path);
+    return newFileOf(path);
+}
+
+ErrorCode RecordChanges::commit(const std::string& log)
+{
+    const std::string list = listOf(log);
+    std::string text;
+    for (const std::string& path : replaced_)
+        text.append(replaceWord).append("\t").append(path).append("\n");
+    for (const std::string& path : removed_)
+        text.append(removeWord).append("\t").append(path).append("\n");
+    if (const int error = writeRecord(list, text)) return TUtils::systemFailure(here, error, list);
+    ErrorCode error = apply(replaced_, removed_);
+    platform::remove_file(list);
+    return error;
+}
+
+ErrorCode RecordChanges::apply(const std::vector<std::string>& replaced,
+                               const std::vector<std::string>& removed)
+{
+    int failure = 0;
+    std::string failed;
+    for (const std::string& path : replaced) {
+        const int error = platform::rename_file(newFileOf(path), path);
+        if (error == 0 || error == ENOENT || failure != 0) continue; // it may have been done already
+        failure = error;
+        failed = path;
+    }
+    for (const std::string& path : removed)
+        platform::remove_file(path);
+    return TUtils::systemFailure(here, failure, failed);
+}
+
+void RecordChanges::finish(const std::string& log)
+{
+    const std::string list = listOf(log);
+    if (!isOwnRecord(list)) return;
+    const ChangeLock lock; // whoever is at it comes to its end
+    FileBytes text;
+    if (InstallerFileUtils::readFileBuf(list.c_str(), text, PFileStream::own)) return;
+    std::vector<std::string> replaced, removed;
+    for (std::string_view rest = text.view(); !rest.empty();) {
+        const std::size_t end = std::min(rest.find('\n'), rest.size());
+        const auto [word, path] = splitRecord(rest.substr(0, end));
+        rest.remove_prefix(std::min(end + 1, rest.size()));
+        if (word == removeWord) removed.emplace_back(path);
+        if (word == replaceWord && isOwnRecord(newFileOf(std::string(path)))) replaced.emplace_back(path);
+    }
+    apply(replaced, removed).release();
+    platform::remove_file(list);
+}
