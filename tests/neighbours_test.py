@@ -60,11 +60,11 @@ class Neighbours(ProductTest):
 
     def test_any_order(self):
         steps = ("+A+B+C+D+E+F-A-B-C-D-E-F", "+A+B+C+D+E+F-F-E-D-C-B-A", "+C+A-C+F+B+E-B+D+C-E-A-D-C-F", "+A+B+C-B+D-A+E+B+F-D-F-C+A-E-A-B")
-        for order, has_old in zip(steps, (False, True, True, False)):
+        for order, saves_old in zip(steps, ("", "BackupExisting='1' Log='None'", "BackupExisting='1'", "")):
             for name in "ABCDEF":
                 # It would keep a new file. The others save what they replace without it, too.
-                self.product(name, "BackupExisting='1'" if has_old and name == order[1] else "")
-            if has_old:
+                self.product(name, saves_old if name == order[1] else "")
+            if saves_old:
                 self.shared.mkdir(parents=True)
                 (self.shared / "common").write_text("the user's")
                 self.ini.write_text("[Studio]\nHome=the user's\n")
