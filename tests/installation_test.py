@@ -250,6 +250,25 @@ class Installation(ProductTest):
         self.assertEqual(re.findall("Delete .*/(.*)", done.stdout), ["a", "b", "installer", "install.xml"])
         self.assertEqual(self.left(), ["V"], "that folder was there")
 
+    def test_uninstalling_that_fails_in_part_can_be_repeated(self):
+        """Once more, as nobody may ever mend what is in its way."""
+        disk = self.target / "disk"
+        disk.mkdir()
+        packed = self.pack(f"<FN Dest='{disk}' BackupExisting='1'>old</FN><FN Dest='{disk}'>data</FN><FN Dest='[DIR]'>a</FN>",
+                           dict.fromkeys(("old", "data", "a"), "new"), after="<RegisterApplication Special='AutoNext'/>")
+        remove = f"{self.place}/installer -auto -uninstall={self.place}/install.log -uninstallApp=P"
+        for mode, end, old in (("rw", removed, "mine"), ("ro", removed_with_errors, "new")):
+            done = self.run_program(*self.mounting(), "sh", "-c", f"""
+              mount -t tmpfs none {disk} && printf mine >{disk}/old || exit
+              {packed} -auto -VARIABLE_DIR={self.place}
+              mount -o remount,ro {disk}; {remove}; printf 'mine, too' >{self.place}/a
+              mount -o remount,{mode} {disk}; {remove}; cat {disk}/old""")
+            self.assertEqual(done.stdout, success + removed_with_errors + end + old, done.stderr)
+            self.assertFalse((self.folder / "registry/machine.registry").exists(), "it had this product alone")
+            self.assertEqual((self.place / "a").read_text(), "mine, too")
+            self.assertFalse((self.place / "installer").exists())
+            self.assertEqual((self.place / "install.backup").exists(), old == "new")
+
     def test_product_in_a_folder_of_another_one(self):
         outer = self.target / "outer"
         self.run_installer("-auto", f"-VARIABLE_DIR={outer}", installer=self.pack("", {}))

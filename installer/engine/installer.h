@@ -54,7 +54,10 @@ class Installer : public InstallExchangeInfo, public PredefinedVariablesCallback
 
     // Operations of the dialogs that bear their names.
     virtual int install(InstallerUI& ui) { return own_.install(ui); }
-    virtual int uninstall(InstallerUI& ui, bool backupMade) { return ::uninstall(product(), ui, backupMade); }
+    virtual int uninstall(InstallerUI& ui, bool backupMade)
+    {
+        return ::uninstall(product(), ui, backupMade, AfterUninstall::anotherTry);
+    }
     virtual int uninstallPrevious(InstallerUI& ui) { return own_.earlier.uninstallPrevious(ui); }
     virtual int revertInstallation(InstallerUI& ui) { return own_.revertInstallation(ui); }
     virtual int revertUninstallation(InstallerUI& ui) { return own_.earlier.revertUninstallation(ui); }

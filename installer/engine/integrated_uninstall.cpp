@@ -62,7 +62,8 @@ void EarlierProducts::uninstallIntegrated(InstallerUI& ui, const std::string& na
                         name.c_str());
     if (isThisProduct) product_.records.hasChangedEntry = true;
     isEarlierProductMissing_ = isEarlierProductMissing_ || isSaved;
-    const int result = uninstall(other, ui, isSaved, isThisProduct);
+    const AfterUninstall next = isThisProduct ? AfterUninstall::successor : AfterUninstall::nothing;
+    const int result = uninstall(other, ui, isSaved, next);
     if (isThisProduct) other.description.getInstallLogFile(notedLog_);
     removeOtherEntries(entries, name);
     if (result != 0) throw InstallerError("%s could not be removed completely.", name.c_str());

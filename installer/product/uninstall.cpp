@@ -42,9 +42,9 @@ std::string fileIn(std::string_view record)
 class UninstallationRun
 {
   public:
-    UninstallationRun(Product& product, InstallerUI& ui, bool backupMade, bool hasSuccessor)
+    UninstallationRun(Product& product, InstallerUI& ui, bool backupMade, AfterUninstall next)
         : product_(product), ui_(ui), log_(product.settings.log), actions_(product.log),
-          backupMade_(backupMade), hasSuccessor_(hasSuccessor)
+          backupMade_(backupMade), next_(next)
     {
     }
     int run();
@@ -53,17 +53,20 @@ class UninstallationRun
   private:
     void undoAll();
     void noteFolders(const std::string& log);
-    void readCurrentLog(const std::string& path);
+    bool readCurrentLog(const std::string& path);
     void findMadeFiles();
     void leaveToNeighbours(const std::string& installedLog);
     void keepUninstallerToTheEnd();
     void makeRoom();
     void restoreBackup();
-    void undoLines(ActionKind kind);
-    void undo(ActionKind kind, const char* rest);
-    void undoInsertion(const std::string& record);
-    void undoFile(std::string_view rest);
-    void removeFile(const std::string& path);
+    // The last one first. Returns those that are undone.
+    std::vector<std::string> undoLines(ActionKind kind, int begin, int end);
+    bool isWorthAnotherTry() const;
+    bool isOldFileLeft(std::string_view line) const;
+    bool undo(ActionKind kind, const char* rest);
+    bool undoInsertion(const std::string& record);
+    bool undoFile(std::string_view rest);
+    bool removeFile(const std::string& path);
     void removeFolders(std::string_view rest);
     void removeByWildcards();
     void removeByWildcard(const DescriptionElement& element);
@@ -81,21 +84,23 @@ class UninstallationRun
     PConsole* log_;
     ParsedActionLog& actions_;
     const bool backupMade_; // by an uninstallation of which this is the second half
-    const bool hasSuccessor_;
+    const AfterUninstall next_;
     platform::file lock_;                  // of the installed log
     std::set<std::string> inheritedFiles_; // by other products, and those that are back already
     std::map<std::string, std::vector<std::string>>
         othersLines_;                                // groups of lines, by the file that has them
     std::string notes_;                              // where they lie for the successor
-    std::string installedLog_;                       // the one that others look at
+    std::string installedLog_;                       // its lines are known, and others look at it
     std::map<std::string, std::string> sharedFiles_; // lines for those that have replaced another product's
     std::set<std::string> madeFolders_;              // by the installation
     std::set<std::string> namedFolders_;             // in its log
     BackupFile backup_;
     bool keepsBackup_ = false; // somebody's old file is only there
+    bool keepsUninstaller_ = false;
     bool failed_ = false;
     int handled_ = 0;
     int neededFiles_ = 0; // the first lines of files
+    int failures_ = 0;    // of changes that may be taken back another time
 };
 
 void UninstallationRun::fail(const std::string& text)
@@ -121,29 +126,37 @@ void UninstallationRun::undoAll()
     keepUninstallerToTheEnd();
     makeRoom();
     restoreBackup();
+    const auto note = [&](const std::vector<std::string>& lines) {
+        if (!actions_.isCut && !installedLog_.empty()) noteUndone(installedLog_, lines);
+    };
     for (const ActionKind kind :
          {ActionKind::regVal, ActionKind::regKey, ActionKind::firewall, ActionKind::shortcut,
-          ActionKind::modifyFile, ActionKind::ini, ActionKind::env, ActionKind::file}) {
-        undoLines(kind);
-        std::vector<std::string> done;
-        for (const TUtils::CharString& line : actions_[kind])
-            if (kind != ActionKind::file) done.emplace_back(line.view());
-        if (!failed_ && !installedLog_.empty()) noteUndone(installedLog_, done);
+          ActionKind::modifyFile, ActionKind::ini, ActionKind::env})
+        note(undoLines(kind, 0, actions_[kind].length()));
+    const auto files = undoLines(ActionKind::file, neededFiles_, actions_[ActionKind::file].length());
+    keepsUninstaller_ = isWorthAnotherTry();
+    if (keepsUninstaller_) {
+        note(files);
+        noteFailures(installedLog_, failures_);
+        product_.settings.report->add(
+            "Mend that and remove the product again. What is needed for it stays for one more try.");
+    } else {
+        undoLines(ActionKind::file, 0, neededFiles_);
     }
     ui_.appendLogText(nullptr, true);
-    const bool isLogDone = !log.empty() && !keepsBackup_ && !actions_.isCut;
+    const bool isLogDone = !log.empty() && !keepsBackup_ && !actions_.isCut && !keepsUninstaller_;
     if (isLogDone) platform::remove_file(unfinishedLogOf(log));
     for (const std::string& path : {log, unfinishedLogOf(log), backup}) {
         if (folderAbove(path).empty()) continue;
         RecordChanges::removeRemains(path);
         platform::remove_remains_in(folderAbove(path));
     }
-    if (isLogDone && hasSuccessor_) notes_ = unfinishedLogOf(log);
+    if (isLogDone && next_ == AfterUninstall::successor) notes_ = unfinishedLogOf(log);
     if (!notes_.empty()) writeSuccessorNotes(log, actions_);
     if (!failed_) noteFolders(log);
     removeByWildcards();
-    undoLines(ActionKind::dir);                              // these files were in them
-    if (!notes_.empty()) writeSuccessorNotes(log, actions_); // some folders have gone
+    undoLines(ActionKind::dir, 0, actions_[ActionKind::dir].length()); // these files were in them
+    if (!notes_.empty()) writeSuccessorNotes(log, actions_);           // some folders have gone
     if (!failed_) product_.system.forgetInstallation(log);
     ui_.appendLogText(nullptr, true);
 }
@@ -158,14 +171,16 @@ void UninstallationRun::noteFolders(const std::string& log)
 }
 
 // Another product may have left something to this one since its log was read. From now on none does.
-void UninstallationRun::readCurrentLog(const std::string& path)
+bool UninstallationRun::readCurrentLog(const std::string& path)
 {
     const std::string& written = product_.records.actionLog; // by an installation that goes back
     ParsedActionLog current;
-    if (path.empty() || (!written.empty() && written != path) || !lockInstalledLog(path, lock_)) return;
-    if (!readActionLog(path.c_str(), current) &&
-        current.descriptionPath.view() == actions_.descriptionPath.view())
-        actions_ = std::move(current);
+    if (path.empty() || (!written.empty() && written != path) || !lockInstalledLog(path, lock_)) return false;
+    if (readActionLog(path.c_str(), current) ||
+        current.descriptionPath.view() != actions_.descriptionPath.view())
+        return false;
+    actions_ = std::move(current);
+    return true;
 }
 
 // Earlier installers say of what a neighbour had made, and left to this product, that it has replaced
@@ -197,7 +212,8 @@ void UninstallationRun::leaveToNeighbours(const std::string& installedLog)
 {
     const ChangeLock lock;
     Neighbours neighbours(product_.system, actions_, Neighbours::Unfinished::included, log_);
-    readCurrentLog(neighbours.ownLog().empty() ? installedLog : neighbours.ownLog());
+    const std::string currentLog = neighbours.ownLog().empty() ? installedLog : neighbours.ownLog();
+    if (readCurrentLog(currentLog)) installedLog_ = currentLog;
     if (!installedLog.empty()) addUnfinishedLog(installedLog, actions_, log_);
     findMadeFiles();
     for (const ActionKind kind :
@@ -214,7 +230,6 @@ void UninstallationRun::leaveToNeighbours(const std::string& installedLog)
     }
     inheritedFiles_ = neighbours.inheritedFiles();
     inheritedFiles_.insert(actions_.restoredFiles.begin(), actions_.restoredFiles.end());
-    installedLog_ = neighbours.ownLog();
     for (const TUtils::CharString& line : actions_[ActionKind::modifyFile]) {
         const std::string file = fileIn(recordOf(line.view()));
         othersLines_[file] = neighbours.insertionsInto(file);
@@ -304,10 +319,29 @@ void UninstallationRun::restoreBackup()
     keepsBackup_ = !isReadable || backup_.restore(log_, &ui_, inheritedFiles_, note) != 0;
     backup_.close().release();
     if (keepsBackup_) fail(std::string("FAILED to bring all old files back from ") + path);
+    for (const auto& [file, outcome] : backup_.outcomes())
+        failures_ += outcome == BackupFile::Outcome::failed;
 }
 
-void UninstallationRun::undoLines(ActionKind kind)
+// A disk that is read-only, say, may not be so another time. But what fails twice in the same way doesn't
+// hold a product in the list for ever.
+bool UninstallationRun::isWorthAnotherTry() const
 {
+    return next_ == AfterUninstall::anotherTry && failures_ > 0 && failures_ != actions_.failures &&
+           !actions_.isCut && !installedLog_.empty();
+}
+
+bool UninstallationRun::isOldFileLeft(std::string_view line) const
+{
+    if (!keepsBackup_ || !isInBackup(line)) return false;
+    const auto outcome =
+        backup_.outcomes().find(std::string(splitRecord(recordOf(firstLineOf(line))).second));
+    return outcome == backup_.outcomes().end() || outcome->second == BackupFile::Outcome::failed;
+}
+
+std::vector<std::string> UninstallationRun::undoLines(ActionKind kind, int begin, int end)
+{
+    std::vector<std::string> done;
     const TUtils::CharStringArray& lines = actions_[kind];
     const int total = std::max(1, actions_.lineCount - actions_[ActionKind::var].length());
     // Files take long, and the firewall's program may ask for more.
@@ -315,80 +349,86 @@ void UninstallationRun::undoLines(ActionKind kind)
     std::optional<ChangeLock> lock;
     if (std::ranges::count(shared, kind)) lock.emplace();
     platform::registry_transaction transaction;
-    for (int i = lines.length() - 1; i >= 0; --i) {
-        undo(kind, std::string(recordOf(lines[i].view())).c_str());
+    for (int i = end - 1; i >= begin; --i) {
+        if (!undo(kind, std::string(recordOf(lines[i].view())).c_str()))
+            ++failures_;
+        else if (!isOldFileLeft(lines[i].view()))
+            done.emplace_back(lines[i].view());
         ++handled_;
         const int percent = (100 * handled_ + total - 1) / total;
         ui_.setProgress(backupMade_ ? 50 + percent / 2 : percent);
     }
-    if (const int error = transaction.commit())
+    if (const int error = transaction.commit()) {
         fail(std::string("FAILED to change the registry (") + TUtils::systemErrorText(error).c_str() + ")");
+        ++failures_;
+        return {};
+    }
+    return done;
 }
 
-void UninstallationRun::undo(ActionKind kind, const char* rest)
+bool UninstallationRun::undo(ActionKind kind, const char* rest)
 {
+    SystemOperations& system = product_.system;
+    const auto tried = [&](bool isDone) { // it has said why not
+        failed_ = failed_ || !isDone;
+        return isDone;
+    };
     switch (kind) {
     case ActionKind::file:
-        undoFile(rest);
-        break;
+        return undoFile(rest);
     case ActionKind::dir:
         removeFolders(rest);
-        break;
+        return true;
     case ActionKind::shortcut:
-        if (!product_.system.undoShortcut(rest, &ui_)) failed_ = true;
-        break;
+        return tried(system.undoShortcut(rest, &ui_));
     case ActionKind::firewall:
-        if (!product_.system.undoFirewallEntry(rest, &ui_))
-            fail(std::string("ERROR: Uninstall: Failed to undo a FirewallAction (") + rest + ")!");
-        break;
+        if (system.undoFirewallEntry(rest, &ui_)) return true;
+        fail(std::string("ERROR: Uninstall: Failed to undo a FirewallAction (") + rest + ")!");
+        return false;
     case ActionKind::modifyFile:
-        undoInsertion(rest);
-        break;
+        return tried(undoInsertion(rest));
     case ActionKind::regVal:
-        if (!product_.system.undoRegistryValue(rest, &ui_)) failed_ = true;
-        break;
+        return tried(system.undoRegistryValue(rest, &ui_));
     case ActionKind::regKey:
-        product_.system.undoRegistryKey(rest, &ui_);
-        break;
+        system.undoRegistryKey(rest, &ui_);
+        return true;
     case ActionKind::ini:
-        if (!product_.system.undoIniChange(rest, &ui_)) failed_ = true;
-        break;
+        return tried(system.undoIniChange(rest, &ui_));
     case ActionKind::env:
-        if (!product_.system.undoEnvironmentChange(rest, &ui_)) failed_ = true;
-        break;
+        return tried(system.undoEnvironmentChange(rest, &ui_));
     default:
         PConsole::print(log_, "WARNING: This change can't be taken back yet: %s", rest);
+        return true;
     }
 }
 
-void UninstallationRun::undoInsertion(const std::string& record)
+bool UninstallationRun::undoInsertion(const std::string& record)
 {
     const auto lines = actions_.insertionOf(record);
     const std::string objection = lines ? "" : objectionTo(record.substr(record.rfind('\t') + 1));
     if (!objection.empty()) fail(objection);
-    // It reports why.
-    if (!product_.system.undoFileModification(record.c_str(), lines, othersLines_[fileIn(record)], &ui_))
-        failed_ = true;
+    return product_.system.undoFileModification(record.c_str(), lines, othersLines_[fileIn(record)], &ui_);
 }
 
 // "CREATE" or "OVER", a tab and the path.
-void UninstallationRun::undoFile(std::string_view rest)
+bool UninstallationRun::undoFile(std::string_view rest)
 {
     const std::string path(splitRecord(firstLineOf(rest)).second);
-    if (path.empty()) return;
+    if (path.empty()) return true;
     const auto outcome = backup_.outcomes().find(path);
     const bool hasOutcome = outcome != backup_.outcomes().end();
     if (rest.starts_with("OVER")) {
         // Without an old file it was new, or its user's own already, unless the backup has lost it.
         const bool isBackupWhole = !keepsBackup_ && platform::examine(actions_.backupPath.view());
-        if (!hasOutcome && !isBackupWhole) removeFile(path);
+        if (!hasOutcome && !isBackupWhole) return removeFile(path);
     } else if (rest.starts_with("CREATE")) {
         const bool isOld = hasOutcome && outcome->second != BackupFile::Outcome::left;
-        if (!isOld) removeFile(path);
+        if (!isOld) return removeFile(path);
     }
+    return true;
 }
 
-void UninstallationRun::removeFile(const std::string& path)
+bool UninstallationRun::removeFile(const std::string& path)
 {
     ui_.processEventsUnlessBusy();
     const int error = platform::remove_file(path);
@@ -398,6 +438,7 @@ void UninstallationRun::removeFile(const std::string& path)
         report("Missing " + path);
     else
         fail("FAILED to delete " + path + " (" + TUtils::systemErrorText(error).c_str() + ")");
+    return error == 0 || error == ENOENT || error == ENOTDIR;
 }
 
 // What isn't empty belongs to somebody else by now.
@@ -422,7 +463,7 @@ void UninstallationRun::removeByWildcards()
     findFolders();
     const DescriptionElement list = product_.description.first("UninstallWildcards");
     if (!list.exists()) return;
-    if (keepsBackup_ || actions_.isCut) {
+    if (keepsBackup_ || actions_.isCut || keepsUninstaller_) {
         report("Left " + std::string(actions_.backupPath.view()));
         return;
     }
@@ -527,13 +568,13 @@ std::vector<std::string> UninstallationRun::findByWildcards()
     return files;
 }
 
-int uninstall(Product& product, InstallerUI& ui, bool backupMade, bool hasSuccessor)
+int uninstall(Product& product, InstallerUI& ui, bool backupMade, AfterUninstall next)
 {
     preUninstall(product, ui);
-    return UninstallationRun(product, ui, backupMade, hasSuccessor).run();
+    return UninstallationRun(product, ui, backupMade, next).run();
 }
 
 std::vector<std::string> filesOfUninstallWildcards(Product& product, InstallerUI& ui)
 {
-    return UninstallationRun(product, ui, false, false).findByWildcards();
+    return UninstallationRun(product, ui, false, AfterUninstall::nothing).findByWildcards();
 }

@@ -2,7 +2,11 @@
 
 #include "installer/product/product.h"
 
-// Takes back what the product's action log says. 0 for success. A successor, which is the same product, finds
-// its notes.
-int uninstall(Product& product, InstallerUI& ui, bool backupMade, bool hasSuccessor = false);
+// A successor, which is the same product, finds notes. For another try the uninstaller and its records stay
+// where something couldn't be taken back.
+enum class AfterUninstall { nothing, successor, anotherTry };
+
+// Takes back what the product's action log says. 0 for success.
+int uninstall(Product& product, InstallerUI& ui, bool backupMade,
+              AfterUninstall next = AfterUninstall::nothing);
 std::vector<std::string> filesOfUninstallWildcards(Product& product, InstallerUI& ui);
