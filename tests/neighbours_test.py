@@ -197,6 +197,23 @@ class Neighbours(ProductTest):
                 (self.add if step == "+" else self.remove)(name)
             self.assertEqual(self.store.read_text(), before, steps)
 
+    def test_file_that_one_replaces_and_others_change(self):
+        """The user's file returns with the changes of those who stay, and in the end without any."""
+        old, ends = "[Studio]\nHome=the user's\n# plugins\n", "<UnregisterApplication Special='AutoNext'/>"
+        for name, sets, files, changes in (
+                ("R", f"<FN Dest='{self.target}' BackupExisting='1'>studio.ini</FN>", {"studio.ini": "[Studio]\nHome=of R\n# plugins\nR=1\n"}, ""),
+                ("A", "", {}, f"<IniFiles><Add FileName='{self.ini}' Section='Studio' Key='Home'>of A</Add></IniFiles>"),
+                ("B", "<FN Dest='[DIR]'>lines</FN>", {"lines": "1\n# plugins\n1\nB"}, f"<ModifyFiles><File Path='{self.ini}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>")):
+            self.pack(sets, files, name=name, changes=changes, dialogs=ends, after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / f"{name}.run")
+        for steps, then in (("+R+A+B-R", "-A-B"), ("+R+A+R+B-R", "-B-A")):
+            self.ini.write_text(old)
+            for step, name in re.findall("(.)(.)", steps):
+                (self.add if step == "+" else self.remove)(name)
+            self.assertTrue(self.ini.read_text().endswith("# plugins\nB\n"), steps)
+            for name in then[1::2]:
+                self.remove(name)
+            self.assertEqual(self.ini.read_text(), old, steps + then)
+
     def test_repeated_installation_logs_nothing_new(self):
         self.product("A")
         logs = []

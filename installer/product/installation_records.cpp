@@ -245,11 +245,8 @@ ErrorCode InstallationRun::backUp(File& file)
     const auto older = olderRecords_.find(file.place);
     if (older != olderRecords_.end() && !isOvertaken(file.path)) {
         const BackupFile::Record& record = older->second;
-        const auto current = sumOfFile(file.path.c_str());
-        const bool isInstalled =
-            !file.existed || (current && current->number == record.installed.number &&
-                              (!record.hasDigest || current->digest == record.installed.digest));
-        if (isInstalled) {
+        if (!file.existed || record.isInstalled(sumOfFile(file.path.c_str())) ||
+            !neighbours_->findLaterChanges(record).empty()) {
             ErrorCode error = backup_.addRecord(olderBackup_, record, file.content);
             file.isSaved = !error;
             if (error) return error;
@@ -299,8 +296,8 @@ void InstallationRun::noteInstalled(const std::string& path)
         older->second.installed = *sum;
 }
 
-// What this run has replaced, and what an earlier one had. The second isn't in the unfinished backup: all that
-// is there returns when this run is cut off.
+// What this run has replaced, and what an earlier one had. The second isn't in the unfinished backup: all
+// that is there returns when this run is cut off.
 ErrorCode InstallationRun::writeWholeBackup(const std::string& path)
 {
     BackupFile written, whole;

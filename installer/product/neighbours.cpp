@@ -108,7 +108,14 @@ Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours, Un
         });
     forEach(ActionKind::ini, [&](Line line, std::string_view text) {
         const auto change = SettingChange::read(SettingChange::Kind::ini, recordOf(text));
-        if (change) places_.emplace(placeOf(change->place[0]), line.log);
+        if (!change) return true;
+        places_.emplace(placeOf(change->place[0]), line.log);
+        edits_.emplace(placeOf(change->place[0]), line);
+        return true;
+    });
+    forEach(ActionKind::modifyFile, [&](Line line, std::string_view text) {
+        const auto fields = fieldsOf(text); // MODIFYFILE, ADDAFTER, the file and the groups' one
+        if (fields.size() > 3) edits_.emplace(placeOf(fields[2]), line);
         return true;
     });
 }
@@ -121,15 +128,6 @@ std::string Neighbours::placeOf(std::string_view path) const
     const auto [folder, isNew] = folders_.try_emplace(plain.substr(0, name));
     if (isNew) folder->second = platform::real_folder(folder->first);
     return folder->second + plain.substr(name);
-}
-
-// Until `use` returns false, in each log.
-template <typename Use>
-void Neighbours::forEach(ActionKind kind, Use use)
-{
-    for (InstalledLog& log : logs_)
-        for (std::size_t i = 0; i < log.lines().size(); ++i)
-            if (log.lines()[i].kind == kind && !use(Line{&log, i}, log.lines()[i].text)) break;
 }
 
 std::string Neighbours::takeOver(ActionKind kind, std::string_view line)

@@ -3,13 +3,20 @@
 #include "installer/product/product.h"
 #include "installer/records/backup_file.h"
 #include "installer/records/installed_log.h"
+#include "installer/system/setting_change.h"
 
 #include <set>
 
 class ChangedRecords;
 class RecordChanges;
 struct ListedText;
-struct SettingChange;
+
+// Of a text file: a value of an INI file, or else lines that were added.
+struct LaterChange {
+    std::string path;
+    std::optional<SettingChange> value;
+    std::string lines;
+};
 
 // What was cut off while it changed the records of products ends, and files that an installation had replaced
 // until then come back.
@@ -58,6 +65,10 @@ class Neighbours
     bool hasHeir(std::string_view line) const { return findHeir(line).log; }
     // The groups of lines that other products have added to this file.
     std::vector<std::string> insertionsInto(const std::string& path) const;
+    // All that makes the difference between what has replaced an old file and what is there now, the first
+    // one first. Nothing when somebody else has edited it, too.
+    std::vector<LaterChange> findLaterChanges(const BackupFile::Record& record) const;
+    void repeat(const std::vector<LaterChange>& changes); // in the old file, which is back
     // Of a port that this product has opened, unless another one has done so under the same name: earlier
     // uninstallers of that one close it if nobody has found it open.
     std::string withoutTheirPort(std::string_view record);
@@ -80,7 +91,12 @@ class Neighbours
     Line findHeir(std::string_view line) const;
     LostPlace findLostPlace(const std::string& path) const;
     template <typename Use>
-    void forEach(ActionKind kind, Use use);
+    void forEach(ActionKind kind, Use use) // until it returns false, in each log
+    {
+        for (InstalledLog& log : logs_)
+            for (std::size_t i = 0; i < log.lines().size(); ++i)
+                if (log.lines()[i].kind == kind && !use(Line{&log, i}, log.lines()[i].text)) break;
+    }
     std::string takeSetting(ActionKind kind, const SettingChange& gone);
     void takeSection(const SettingChange& gone);
     std::string takeText(const ListedText& gone);
@@ -97,6 +113,7 @@ class Neighbours
     mutable std::map<std::string, std::string> folders_; // without links, by the names that logs give them
     std::multimap<std::string, Line> files_;             // with shortcuts
     std::multimap<std::string, InstalledLog*> places_;   // all that lies in some folder
+    std::multimap<std::string, Line> edits_;             // values and lines in text files
     std::map<InstalledLog*, BackupFile::Inheritance> heirs_;
     std::set<std::string> inheritedFiles_;
     std::int64_t newestTime_ = 0;

@@ -55,10 +55,12 @@ class UninstallationRun
     void noteFolders(const std::string& log);
     bool readCurrentLog(const std::string& path);
     void findMadeFiles();
+    void findLaterChanges(const Neighbours& neighbours);
     void leaveToNeighbours(const std::string& installedLog);
     void keepUninstallerToTheEnd();
     void makeRoom();
     void restoreBackup();
+    void repeatLaterChanges();
     // The last one first. Returns those that are undone.
     std::vector<std::string> undoLines(ActionKind kind, int begin, int end);
     bool isWorthAnotherTry() const;
@@ -85,8 +87,9 @@ class UninstallationRun
     ParsedActionLog& actions_;
     const bool backupMade_; // by an uninstallation of which this is the second half
     const AfterUninstall next_;
-    platform::file lock_;                  // of the installed log
-    std::set<std::string> inheritedFiles_; // by other products, and those that are back already
+    platform::file lock_;                   // of the installed log
+    std::set<std::string> inheritedFiles_;  // by other products, and those that are back already
+    std::vector<LaterChange> laterChanges_; // of others, in files that the old ones replace
     std::map<std::string, std::vector<std::string>>
         othersLines_;                                // groups of lines, by the file that has them
     std::string notes_;                              // where they lie for the successor
@@ -208,6 +211,18 @@ void UninstallationRun::findMadeFiles()
         }
 }
 
+void UninstallationRun::findLaterChanges(const Neighbours& neighbours)
+{
+    BackupFile backup;
+    std::vector<BackupFile::Record> records;
+    if (backup.openForRead(actions_.backupPath.c_str()) == 0) backup.readRecords(records);
+    for (const BackupFile::Record& record : records)
+        for (LaterChange& change : neighbours.findLaterChanges(record)) {
+            backup_.acceptChanged(record.path);
+            laterChanges_.push_back(std::move(change));
+        }
+}
+
 void UninstallationRun::leaveToNeighbours(const std::string& installedLog)
 {
     const ChangeLock lock;
@@ -216,6 +231,7 @@ void UninstallationRun::leaveToNeighbours(const std::string& installedLog)
     if (readCurrentLog(currentLog)) installedLog_ = currentLog;
     if (!installedLog.empty()) addUnfinishedLog(installedLog, actions_, log_);
     findMadeFiles();
+    findLaterChanges(neighbours);
     for (const ActionKind kind :
          {ActionKind::file, ActionKind::shortcut, ActionKind::env, ActionKind::ini, ActionKind::regVal,
           ActionKind::firewall, ActionKind::regKey, ActionKind::dir}) {
@@ -300,6 +316,21 @@ int UninstallationRun::run()
     return -1;
 }
 
+void UninstallationRun::repeatLaterChanges()
+{
+    std::erase_if(laterChanges_, [&](const LaterChange& change) {
+        const auto outcome = backup_.outcomes().find(change.path);
+        return outcome == backup_.outcomes().end() || outcome->second != BackupFile::Outcome::restored;
+    });
+    if (laterChanges_.empty()) return;
+    const ChangeLock lock;
+    Neighbours neighbours(product_.system, actions_);
+    neighbours.repeat(laterChanges_);
+    if (const auto error = neighbours.save(product_.changedRecords.get()))
+        fail(std::string("FAILED to tell other products what their settings have replaced: ") +
+             error.newest()->message);
+}
+
 void UninstallationRun::restoreBackup()
 {
     const char* path = actions_.backupPath.c_str();
@@ -318,6 +349,7 @@ void UninstallationRun::restoreBackup()
     };
     keepsBackup_ = !isReadable || backup_.restore(log_, &ui_, inheritedFiles_, note) != 0;
     backup_.close().release();
+    repeatLaterChanges();
     if (keepsBackup_) fail(std::string("FAILED to bring all old files back from ") + path);
     for (const auto& [file, outcome] : backup_.outcomes())
         failures_ += outcome == BackupFile::Outcome::failed;
