@@ -12,7 +12,7 @@ namespace {
 platform::open_mode mode_of(std::uint32_t access, std::uint32_t flags)
 {
     using platform::open_mode;
-    if (flags & PFileStream::createNew) return open_mode::create;
+    if (flags & PFileStream::createNew) return open_mode::create_private;
     const bool reads = access & PFileStream::readAccess;
     const bool writes = access & PFileStream::writeAccess;
     switch (flags & 3) {

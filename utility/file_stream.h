@@ -17,7 +17,7 @@ class PFileStream : public PStream
         createAlways = 3,
         sequential = 0x04,
         writeThrough = 0x08,
-        createNew = 0x10,  // fails for an old file, whatever else is said
+        createNew = 0x10,  // fails for an old file, whatever else is said; only our user may read the new one
         own = 0x20,        // refuses what others than root can have written, see platform/own_file.h
         callersToo = 0x40, // the same, but for who has called sudo
         anyKind = 0x80     // also what is no file, such as a pipe

@@ -280,7 +280,6 @@ ErrorCode InstallationRun::keepForFailure(const File& file)
     std::string& path = product_.records.passingBackup;
     if (path.empty()) {
         path = backupPath_ + BackupFile::passing;
-        platform::file().open(path, platform::open_mode::create_private); // others may not read the old files
         passing_.openForWrite(path.c_str());
     }
     return passing_.addFile(file.path.c_str(), &file.content);
@@ -302,7 +301,6 @@ ErrorCode InstallationRun::writeWholeBackup(const std::string& path)
 {
     BackupFile written, whole;
     std::vector<BackupFile::Record> records;
-    platform::file().open(path, platform::open_mode::create_private); // others may not read the old files
     if (written.openForRead(backupPath_.c_str()) != 0 || !written.readRecords(records) ||
         whole.openForWrite(path.c_str()) != 0)
         return ErrorCode::make(here, -1, "The backup %s can't be read or written", backupPath_.c_str());

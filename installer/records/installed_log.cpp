@@ -58,7 +58,8 @@ std::optional<InstalledLog> InstalledLog::read(const std::string& path)
     platform::file lock;
     FileBytes file;
     if (!isOwnRecord(path) || !lockInstalledLog(path, lock) ||
-        InstallerFileUtils::readFileBuf(path.c_str(), file, PFileStream::own))
+        InstallerFileUtils::readFileBuf(path.c_str(), file, PFileStream::own) ||
+        BackupFile::isBackup(file.view()))
         return {};
     InstalledLog log;
     const std::size_t end = file.view().rfind('\n') + 1;

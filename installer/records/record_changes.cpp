@@ -66,6 +66,7 @@ ErrorCode RecordChanges::copy(const std::string& from, const std::string& path)
 std::string RecordChanges::newFile(const std::string& path)
 {
     replaced_.push_back(path);
+    removeRemains(path); // somebody else may have put it there
     return newFileOf(path);
 }
 
@@ -111,8 +112,12 @@ void RecordChanges::finish(const std::string& log)
         const std::size_t end = std::min(rest.find('\n'), rest.size());
         const auto [word, path] = splitRecord(rest.substr(0, end));
         rest.remove_prefix(std::min(end + 1, rest.size()));
-        if (word == removeWord) removed.emplace_back(path);
-        if (word == replaceWord && isOwnRecord(newFileOf(std::string(path)))) replaced.emplace_back(path);
+        if (word == removeWord)
+            removed.emplace_back(path);
+        else if (word != replaceWord)
+            return; // another file of root's that somebody has given this name, with their texts in it
+        else if (isOwnRecord(newFileOf(std::string(path))))
+            replaced.emplace_back(path);
     }
     apply(replaced, removed).release();
     platform::remove_file(list);

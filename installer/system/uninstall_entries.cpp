@@ -31,9 +31,10 @@ const char* placeOf(bool machineWide)
     return machineWide ? "HKEY_LOCAL_MACHINE" : "HKEY_CURRENT_USER";
 }
 
+// Root acts on its values, so they aren't in the store of who has called sudo.
 registry_key listKey(bool machineWide)
 {
-    return {machineWide ? platform::registry_root::machine : platform::registry_root::user,
+    return {machineWide ? platform::registry_root::machine : platform::registry_root::own,
             std::string(entries)};
 }
 
