@@ -7,6 +7,7 @@ import os
 import random
 import re
 import shutil
+from concurrent.futures import ThreadPoolExecutor
 
 from harness import main
 from product import ProductTest, removed, success
@@ -227,6 +228,21 @@ class ProductSequences(ProductTest):
     def test_sequences_with_runs_that_are_killed(self):
         """Others come and go before these are repeated."""
         self.go_through_all("1-5", kills=True)
+
+    def test_side_by_side(self):
+        """All come, are installed once more and go at the same time."""
+        for number in (1, 2):
+            chance = random.Random(number)
+            self.start_again()
+            before = self.state()
+            with self.subTest(sequence=number), ThreadPoolExecutor() as pool:
+                for _ in range(3):
+                    self.installed = {name: (chance.choice((1, 2)), name) for name in "ABC"}
+                    wanted = [(name, version, chance.random() < 0.3, name) for name, (version, _) in self.installed.items()]
+                    list(pool.map(lambda words: self.add(*words), wanted))
+                    self.assert_works()
+                list(pool.map(lambda name: self.remove(name, name), "ABC"))
+                self.assertEqual(self.state(), before)
 
 
 if __name__ == "__main__":

@@ -4,6 +4,7 @@
 #include "installer/product/cleanup.h"
 #include "installer/product/initial_values.h"
 #include "installer/product/installation_run.h"
+#include "installer/product/installed_product.h"
 #include "installer/product/installer_ui.h"
 #include "installer/product/neighbours.h"
 #include "installer/product/run_files.h"
@@ -32,8 +33,13 @@ int Installation::install(InstallerUI& ui)
     earlier.leaveOldPlace();
     product.payload.reload();
     earlier.hasSuccessor();
-    beginProductChange(ProductChange::installation, [&](const char* text) { tellOfWaiting(ui, text); });
-    return InstallationRun(product, ui).run();
+    // What is put over itself leaves files to others, as a product that goes.
+    const bool isOld = platform::examine(findOlderLog(product)).has_value();
+    beginProductChange(isOld ? ProductChange::uninstallation : ProductChange::installation,
+                       [&](const char* text) { tellOfWaiting(ui, text); });
+    const int result = InstallationRun(product, ui).run();
+    beginProductChange(ProductChange::installation);
+    return result;
 }
 
 TUtils::ErrorCode Installation::registerApplication()

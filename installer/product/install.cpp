@@ -4,6 +4,7 @@
 #include "installer/product/installation_run.h"
 #include "installer/product/shared_place.h"
 #include "installer/records/own_records.h"
+#include "installer/system/change_lock.h"
 #include "installer/system/errors.h"
 #include "installer/system/file_copy.h"
 #include "platform/replace_file.h"
@@ -123,6 +124,7 @@ void InstallationRun::installFiles()
             return ErrorCode();
         };
         runParallelSteps(batch.size(), step).release();
+        const ChangeLock lock; // others may replace the same files
         backUp(batch);
         for (File& file : batch) {
             finish(file);

@@ -375,6 +375,7 @@ ErrorCode InstallationRun::publishRecords()
     if (!isWanted && isBackupEmpty) return {}; // a product that is never uninstalled
     if (path.empty() || (finalBackupPath_.empty() && !isBackupEmpty))
         return ErrorCode::make(here, -1, "The product's description names no file for it");
+    const ChangeLock lock; // others may leave something to an earlier installation
     RecordChanges changes;
     if (auto error = actions_.read(finalBackupPath_, text)) return error;
     if (auto error = makeWay(path)) return error;
@@ -383,7 +384,6 @@ ErrorCode InstallationRun::publishRecords()
         if (auto error = writeWholeBackup(changes.newFile(finalBackupPath_))) return error;
     }
     if (auto error = changes.write(path, text)) return error;
-    const ChangeLock lock;
     std::optional<Neighbours> neighbours;
     ChangedRecords* const old = product_.changedRecords.get();
     if (!overtakenLines_.empty() || !lostFiles_.empty()) {

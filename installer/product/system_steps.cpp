@@ -327,6 +327,7 @@ std::optional<Shortcut> InstallationRun::readShortcut(const DescriptionElement& 
 
 bool InstallationRun::createShortcut(const Shortcut& shortcut)
 {
+    const ChangeLock lock;
     // The log of an earlier installation may name it already.
     const bool isLogged =
         olderFiles_.contains(neighbours_->placeOf(shortcut.path)) && !isOvertaken(shortcut.path);
