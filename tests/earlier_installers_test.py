@@ -1,5 +1,6 @@
 """Products that an earlier installer has installed, or whose neighbours one has removed: their logs say less."""
 
+import os
 import re
 import shutil
 
@@ -29,6 +30,17 @@ class EarlierInstallers(ProductTest):
         log.write_text(re.sub("CREATE(?=.*/menu/)", "OVER", log.read_text()))
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(self.left(), ["menu", "menu/theme"])
+
+    def test_file_that_the_newer_version_leaves_out(self):
+        """The old backup lacks its details."""
+        theme = self.target / "theme"
+        theme.write_text("the user's")
+        self.assertEqual(self.install(self.pack(f"<FN Dest='{self.target}' BackupExisting='1'>theme</FN>", {"theme": "new"})).stdout, success)
+        backup = self.place / "install.backup"
+        os.truncate(backup, backup.stat().st_size - 28)
+        self.assertEqual(self.install(self.pack("", {})).stdout, success)
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(theme.read_text(), "the user's")
 
     def test_files_that_two_products_have_replaced(self):
         """The logs don't say which of them came later."""
