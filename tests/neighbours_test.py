@@ -106,6 +106,23 @@ class Neighbours(ProductTest):
                 self.assertEqual(self.state()[1], files)
                 self.assertNotIn("=", self.store.read_text())
 
+    def test_file_that_several_bring(self):
+        """Only what its user has edited isn't replaced by the old one."""
+        theme = self.target / "theme"
+        for texts, order, edited in (("xx", "+A+B-A-B", False), ("xx", "+A+B-A-B", True), ("xyz", "+A+B+C!C!B-A-C-B", False)):
+            with self.subTest(order=order, edited=edited):
+                theme.write_text("the user's")
+                for name, text in zip("ABC", texts):
+                    self.pack(f"<FN Dest='{self.target}' BackupExisting='1'>theme</FN>", {"theme": text}, name=name,
+                              after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / f"{name}.run")
+                for step, name in zip(order[::2], order[1::2]):
+                    if step == "!":
+                        shutil.rmtree(self.target / name)
+                    if step == "-" and edited:
+                        theme.write_text("edited")
+                    (self.remove if step == "-" else self.add)(name)
+                self.assertEqual(theme.read_text(), "edited" if edited else "the user's")
+
     def test_side_by_side(self):
         for name in "ABCDEF":
             self.product(name)

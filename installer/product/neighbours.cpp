@@ -96,6 +96,7 @@ Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours, Un
     settleUnfinished(system, console);
     for (const std::string& path : system.findInstallLogs()) {
         if (!known.insert(path).second) continue;
+        hasLostLogs_ = hasLostLogs_ || !(platform::examine(path) || hasUnfinishedLog(path));
         if (unfinished == Unfinished::included) add(InstalledLog::openUnfinished(path, console), false);
         add(InstalledLog::open(path), true);
     }
@@ -359,6 +360,27 @@ void Neighbours::claimLostFile(const std::string& path, bool isThere)
     heirs_[place.before.log][pathIn(line)] = {.path = path, .isReplaced = true};
 }
 
+// Of a product that has no old file, as it has found what it brings itself. The next one has found that, too.
+// Without a next one only the product's own changes tell a new content from one that somebody has edited.
+std::optional<ContentSum> Neighbours::contentLeftBy(Line product, const std::string& path) const
+{
+    const std::int64_t time = timeOf(product.log->lines()[product.index].text);
+    std::map<std::int64_t, ContentSum> found;
+    const auto [first, last] = files_.equal_range(placeOf(path));
+    for (auto other = first; other != last; ++other) {
+        const auto& [log, index] = other->second;
+        const std::string_view line = log->lines()[index].text;
+        if (timeOf(line) <= time) continue;
+        if (const auto sum = BackupFile::sumOfOld(log->backupPath(), pathIn(firstLineOf(line))))
+            found.emplace(timeOf(line), *sum);
+    }
+    if (!found.empty()) return found.begin()->second;
+    const auto [firstEdit, lastEdit] = edits_.equal_range(placeOf(path));
+    const bool isChanged =
+        std::any_of(firstEdit, lastEdit, [&](const auto& edit) { return edit.second.log == product.log; });
+    return isChanged || hasLostLogs_ ? sumOfFile(path.c_str()) : std::nullopt;
+}
+
 // It takes this one's place. What this one has made is new for that one, too.
 std::string Neighbours::takeFile(std::string_view line)
 {
@@ -368,7 +390,8 @@ std::string Neighbours::takeFile(std::string_view line)
     if (const Line heir = findHeir(line); heir.log) {
         const bool isMade = splitRecord(recordOf(gone)).first == "CREATE";
         const std::string_view record = recordOf(heir.log->lines()[heir.index].text);
-        heirs_[heir.log][pathIn(firstLineOf(record))] = {path, isMade};
+        heirs_[heir.log][pathIn(firstLineOf(record))] = {
+            .path = path, .isMade = isMade, .current = contentLeftBy(heir, path)};
         inheritedFiles_.insert(path);
         const auto [word, place] = splitRecord(firstLineOf(record));
         std::string text = (isMade ? "CREATE" : std::string(word)) + "\t" + std::string(place);

@@ -90,6 +90,7 @@ class Neighbours
     std::string take(ActionKind kind, std::string_view line);
     Line findHeir(std::string_view line) const;
     LostPlace findLostPlace(const std::string& path) const;
+    std::optional<ContentSum> contentLeftBy(Line product, const std::string& path) const;
     template <typename Use>
     void forEach(ActionKind kind, Use use) // until it returns false, in each log
     {
@@ -117,4 +118,5 @@ class Neighbours
     std::map<InstalledLog*, BackupFile::Inheritance> heirs_;
     std::set<std::string> inheritedFiles_;
     std::int64_t newestTime_ = 0;
+    bool hasLostLogs_ = false; // somebody has deleted a product's folder
 };
