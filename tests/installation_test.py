@@ -426,6 +426,17 @@ class Installation(ProductTest):
         self.assertEqual([(self.target / name).read_text() for name in names], ["the user's"] * 2)
         self.assertEqual(self.left(), ["mode", *names])
 
+    def test_failed_installation_after_others_were_cut_off(self):
+        before = {"plain": "the user's", "same": "new"}
+        for name, text in before.items():
+            (self.target / name).write_text(text)
+        sets = "".join(f"<FN Dest='{self.target}'>{name}</FN>" for name in before)
+        cut_off = "<AdditionalInstall><RunProgram Wait='1' Arguments='-c &quot;kill -9 $PPID&quot;'>/bin/sh</RunProgram></AdditionalInstall>"
+        for more, changes in (f"<FN Dest='{self.target}'>first</FN>", cut_off), ("", cut_off), ("", ""):
+            packed = self.pack(sets + more, dict.fromkeys([*before, "first"], "new"), changes=changes, after="<RevertInstallation Special='AutoNext'/>")
+            self.assertNotEqual(self.install(packed).returncode, 0)
+        self.assertEqual({path.name: path.read_text() for path in self.target.iterdir()}, before)
+
     def test_damaged_backup(self):
         names = [f"f{i}" for i in range(20)]
         packed = self.pack("".join(f"<FN Dest='{self.target}' BackupExisting='1'>{name}</FN>" for name in names),

@@ -28,6 +28,7 @@ int Installation::install(InstallerUI& ui)
 {
     product.records.actionLog.clear();
     product.records.newFiles.clear();
+    product.records.found.clear();
     completeGivenFolders(product);
     if (!earlier.makeRoom(ui)) return -1;
     earlier.leaveOldPlace();
@@ -123,6 +124,7 @@ int Installation::revertInstallation(InstallerUI& ui)
     settleReplacedFiles();
     int result = 0;
     if (!product.records.actionLog.empty()) {
+        noteUndone(product.records.actionLog, product.records.found);
         // Not parseInstallationLog(product): that would make this an uninstaller, also for its pages.
         if (auto error = readActionLog(product.records.actionLog.c_str(), product.log)) {
             PConsole::print(product.settings.log, "%s", error.toString().c_str());

@@ -303,6 +303,9 @@ ErrorCode InstallationRun::replace(File& file)
         const std::string kind = isSaved && !isLost ? "OVER\t" : "CREATE\t";
         line = kind + file.path + (isLost ? "" : foundLine(file.path, file.existed));
         if (auto error = actions_.addRecord("FILE", line)) return error;
+        const bool isOwn = olderFiles_.contains(file.place) && !isOvertaken(file.path);
+        if (file.existed && !file.differs && !isLost && !isOwn)
+            product_.records.found.push_back("FILE\t" + line);
     }
     if (file.differs) {
         if (const int error = file.replacement->commit(false)) {

@@ -94,7 +94,10 @@ void InstallationRun::placeLog()
     const ParsedActionLog unfinished = addUnfinishedLog(path, olderLog_, log_);
     for (const auto& lines : unfinished.lines)
         for (const TUtils::CharString& line : lines)
-            if (!isFile(line.view())) actions_.printLine(line.c_str());
+            if (isFile(line.view())) // it isn't in the new log yet
+                actions_.addForUnfinished(line.c_str());
+            else
+                actions_.printLine(line.c_str());
     const std::string folder = path.substr(0, path.find_last_of("/\\") + 1);
     if (createFolder(folder)) return;
     platform::remove_remains_in(folder); // also of a log that was cut off while it was written

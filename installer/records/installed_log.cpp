@@ -92,7 +92,7 @@ std::optional<InstalledLog> InstalledLog::openUnfinished(const std::string& path
     std::vector<LogLine*> changes;
     for (LogLine& line : log->lines_) {
         if (line.kind) changes.push_back(&line);
-        if (isInBackup(line.text)) line.kind.reset();
+        if (isGivenBack(line.text)) line.kind.reset();
         if (!line.text.starts_with(takenBack)) continue;
         int count = std::atoi(line.text.substr(takenBack.size()).c_str());
         for (; count > 0 && !changes.empty(); --count, changes.pop_back())
