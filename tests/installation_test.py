@@ -411,6 +411,22 @@ class Installation(ProductTest):
         self.assertNotIn("Home", registry)
         self.assertIn("Studio]", registry)  # nobody knows whose empty key it is
 
+    def test_folder_that_was_moved_by_hand(self):
+        """The product is installed once more where its folder is, and knows what it has changed."""
+        conf, ini, old = self.target / "host.conf", self.target / "app.ini", self.target / "old"
+        for path, text in ((conf, "a\n"), (ini, "[S]\nA=1\n"), (old, "the user's")):
+            path.write_text(text)
+        packed = self.pack(f"<FN Dest='[DIR]'>lines</FN><FN Dest='{self.target}' BackupExisting='1'>old</FN>",
+                           {"lines": "1\na\n1\nb\n", "old": "new"}, after="<RegisterApplication Special='AutoNext'/>", changes=f"""
+          <IniFiles><Add FileName='{ini}' Section='S' Key='A'>2</Add></IniFiles>
+          <ModifyFiles><File Path='{conf}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>""")
+        self.assertEqual(self.install(packed).stdout, success)
+        self.place = self.place.rename(self.target / "moved")
+        self.assertEqual(self.install(packed).stdout, success)
+        self.assertEqual(conf.read_text(), "a\nb\n")
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual([path.read_text() for path in (conf, ini, old)], ["a\n", "[S]\nA=1\n", "the user's"])
+
     def test_failed_first_installation_brings_everything_back(self):
         """Also files that an uninstallation wouldn't bring back. Nobody else may read them meanwhile."""
         mode, names = self.target / "mode", ("plain", "unlogged")

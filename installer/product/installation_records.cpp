@@ -164,7 +164,9 @@ void InstallationRun::readOlderLog()
     const bool isRegistered = product_.description.getProductFullname(name) == 0 &&
                               product_.system.getApplicationInstallLog(name.c_str(), registered) &&
                               registered == olderLogPath_;
-    if (!isRegistered && !platform::examine(olderLog_.descriptionPath.view())) olderLog_ = {};
+    const bool isThere = platform::examine(olderLog_.descriptionPath.view()) ||
+                         platform::examine(descriptionPath_); // somebody has moved the folder
+    if (!isRegistered && !isThere) olderLog_ = {};
     for (const ActionKind kind :
          {ActionKind::dir, ActionKind::env, ActionKind::ini, ActionKind::modifyFile, ActionKind::firewall,
           ActionKind::regKey, ActionKind::regVal, ActionKind::cleanup})

@@ -258,8 +258,10 @@ bool InstallationRun::modifyFiles()
         // What an earlier installation has added there isn't added again.
         const auto isSame = [&](const TUtils::CharString& line) {
             const auto fields = fieldsOf(line.view());
-            return fields.size() > 3 && neighbours_->placeOf(fields[2]) == neighbours_->placeOf(path) &&
-                   neighbours_->placeOf(fields[3]) == neighbours_->placeOf(source);
+            if (fields.size() < 4 || neighbours_->placeOf(fields[2]) != neighbours_->placeOf(path))
+                return false;
+            return neighbours_->placeOf(fields[3]) == neighbours_->placeOf(source) ||
+                   olderLog_.insertionOf(std::string(recordOf(line.view()))) == lines;
         };
         const auto& older = olderLog_[ActionKind::modifyFile];
         const auto* logged = std::ranges::find_if(older, isSame);
