@@ -222,14 +222,13 @@ class Neighbours(ProductTest):
                 ("A", "", {}, f"<IniFiles><Add FileName='{self.ini}' Section='Studio' Key='Home'>of A</Add></IniFiles>"),
                 ("B", "<FN Dest='[DIR]'>lines</FN>", {"lines": "1\n# plugins\n1\nB"}, f"<ModifyFiles><File Path='{self.ini}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>")):
             self.pack(sets, files, name=name, changes=changes, dialogs=ends, after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / f"{name}.run")
-        for steps, then in (("+R+A+B-R", "-A-B"), ("+R+A+R+B-R", "-B-A")):
+        for steps in ("+R+A+B-R-A-B", "+R+A+R+B-R-B-A", "+A+B+R-A-R-B", "+A+B+R+A+B-B-R-A"):
             self.ini.write_text(old)
-            for step, name in re.findall("(.)(.)", steps):
+            for step, name in zip(steps[::2], steps[1::2]):
                 (self.add if step == "+" else self.remove)(name)
-            self.assertTrue(self.ini.read_text().endswith("# plugins\nB\n"), steps)
-            for name in then[1::2]:
-                self.remove(name)
-            self.assertEqual(self.ini.read_text(), old, steps + then)
+                if step + name == "-R":
+                    self.assertEqual("\nB\n" in self.ini.read_text(), "-B" in steps.partition("-R")[2], steps)
+            self.assertEqual(self.ini.read_text(), old, steps)
 
     def test_repeated_installation_logs_nothing_new(self):
         self.product("A")

@@ -1,12 +1,25 @@
 #include "installer/product/neighbours.h"
-#include "installer/records/logged_settings.h"
 #include "installer/system/file_copy.h"
 #include "installer/system/file_modification.h"
 #include "installer/system/undo_record.h"
 
 #include <algorithm>
 
+using TUtils::ErrorCode;
+
 // Products change files that another one has put in the place of somebody's own.
+
+void Neighbours::takeBack(const LaterChange& change, const std::string& copy,
+                          const std::vector<std::string>& others) const
+{
+    if (!change.value) {
+        removeInsertedLines(copy, change.lines, others);
+        return;
+    }
+    SettingChange value = *change.value;
+    value.place[0] = copy;
+    system_.undoIniChange(value.record().c_str(), nullptr);
+}
 
 // Takes them back in a copy, the last one first, until that is what was installed.
 std::vector<LaterChange> Neighbours::findLaterChanges(const BackupFile::Record& record) const
@@ -35,16 +48,10 @@ std::vector<LaterChange> Neighbours::findLaterChanges(const BackupFile::Record& 
         LaterChange change = std::move(changes.back());
         changes.pop_back();
         const auto before = sumOfFile(copy.c_str());
-        if (change.value) {
-            SettingChange value = *change.value;
-            value.place[0] = copy;
-            system_.undoIniChange(value.record().c_str(), nullptr);
-        } else {
-            std::vector<std::string> others;
-            for (const LaterChange& other : changes)
-                if (!other.value) others.push_back(other.lines);
-            removeInsertedLines(copy, change.lines, others);
-        }
+        std::vector<std::string> others;
+        for (const LaterChange& other : changes)
+            if (!other.value) others.push_back(other.lines);
+        takeBack(change, copy, others);
         if (sumOfFile(copy.c_str()) != before) found.insert(found.begin(), std::move(change));
     }
     if (!isInstalled()) found.clear();
@@ -56,6 +63,9 @@ void Neighbours::repeat(const std::vector<LaterChange>& changes)
 {
     for (const LaterChange& change : changes) {
         if (!change.value) {
+            std::vector<std::string> others = insertionsInto(change.path);
+            std::erase(others, change.lines);
+            removeInsertedLines(change.path, change.lines, others); // the old file may have them already
             system_.modifyFileAddAfter(change.path.c_str(), change.lines, nullptr);
             continue;
         }
@@ -63,8 +73,8 @@ void Neighbours::repeat(const std::vector<LaterChange>& changes)
         const auto log = [&](const std::string& undo) {
             forEach(ActionKind::ini, [&](Line line, std::string_view text) {
                 const auto other = SettingChange::read(value.kind, recordOf(text));
-                const bool isIt = other && other->isSamePlace(value) && other->written == value.written;
-                if (isIt) line.log->setRecord(line.index, undo);
+                if (other && other->isSamePlace(value) && other->time == value.time)
+                    line.log->setRecord(line.index, undo);
                 return true;
             });
             return true;
@@ -72,4 +82,31 @@ void Neighbours::repeat(const std::vector<LaterChange>& changes)
         system_.changeIniFile(value.place[0].c_str(), value.place[1].c_str(), value.place[2].c_str(),
                               value.written->c_str(), log, nullptr, false, nullptr);
     }
+}
+
+void Neighbours::takeFromOldFiles(const LaterChange& change)
+{
+    const auto [first, last] = files_.equal_range(placeOf(change.path));
+    for (auto file = first; file != last; ++file) {
+        const InstalledLog* const log = file->second.log;
+        const std::string_view line = log->lines()[file->second.index].text;
+        const auto found = WrittenLine::find(line);
+        const bool isLater = found && (!change.value || found->time > change.value->time);
+        if (!isLater || !isInBackup(line) || !platform::examine(log->backupPath())) continue;
+        const std::string path(splitRecord(recordOf(firstLineOf(line))).second);
+        changedOldFiles_[log][path].push_back(change);
+    }
+}
+
+ErrorCode Neighbours::changeOldFiles(const std::string& backup, const OldFileChanges& files,
+                                     RecordChanges& changes) const
+{
+    std::set<std::string> paths;
+    for (const auto& [path, edits] : files)
+        paths.insert(path);
+    const auto edit = [&](const std::string& path, const std::string& copy) {
+        for (const LaterChange& change : files.at(path))
+            takeBack(change, copy, insertionsInto(path));
+    };
+    return BackupFile::change(backup, paths, edit, changes);
 }

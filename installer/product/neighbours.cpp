@@ -153,8 +153,10 @@ std::string Neighbours::take(ActionKind kind, std::string_view line)
         return {};
     case ActionKind::ini:
     case ActionKind::regVal:
-        if (const auto change = SettingChange::read(settingKindOf(kind), record))
+        if (const auto change = SettingChange::read(settingKindOf(kind), record)) {
+            if (kind == ActionKind::ini) takeFromOldFiles({change->place[0], change, {}});
             return takeSetting(kind, *change);
+        }
         return {};
     case ActionKind::file:
     case ActionKind::shortcut:
@@ -486,9 +488,9 @@ ErrorCode Neighbours::save(ChangedRecords* old)
     if (own_ && own_->isChanged())
         if (auto error = changes.write(own_->path(), own_->text())) return error;
     if (own_ && !inheritedFiles_.empty() && platform::examine(ownBackup_))
-        if (auto error = BackupFile::leaveOut(ownBackup_, inheritedFiles_, changes)) return error;
+        if (auto error = BackupFile::change(ownBackup_, inheritedFiles_, {}, changes)) return error;
     if (changes.isEmpty()) return {};
-    const auto changed = std::ranges::find_if(logs_, &InstalledLog::isChanged);
+    const auto changed = std::ranges::find_if(logs_, [&](const InstalledLog& log) { return isChanged(log); });
     if (auto error = changes.commit(own_ ? own_->path() : changed->path())) return error;
     noteChanges(old);
     return {};
@@ -498,10 +500,13 @@ ErrorCode Neighbours::prepare(RecordChanges& changes, ChangedRecords* old)
 {
     for (InstalledLog& log : logs_) {
         const auto heir = heirs_.find(&log);
-        const bool isHeir = heir != heirs_.end();
-        if (!isHeir && !log.isChanged()) continue;
-        const std::string backup = isHeir ? log.backupPath() : "";
+        const auto oldFiles = changedOldFiles_.find(&log);
+        const bool isHeir = heir != heirs_.end(), hasOldFiles = oldFiles != changedOldFiles_.end();
+        if (!isHeir && !isChanged(log)) continue;
+        const std::string backup = isHeir || hasOldFiles ? log.backupPath() : "";
         if (old) old->keep(log.path(), backup);
+        if (hasOldFiles)
+            if (auto error = changeOldFiles(backup, oldFiles->second, changes)) return error;
         if (isHeir)
             if (auto error = BackupFile::passOn(ownBackup_, backup, heir->second, changes)) return error;
         if (auto error = changes.write(log.path(), log.text())) return error;
@@ -512,5 +517,5 @@ ErrorCode Neighbours::prepare(RecordChanges& changes, ChangedRecords* old)
 void Neighbours::noteChanges(ChangedRecords* old) const
 {
     for (const InstalledLog& log : logs_)
-        if (old && log.isChanged()) old->noteChange(log.path());
+        if (old && isChanged(log)) old->noteChange(log.path());
 }

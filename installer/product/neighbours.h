@@ -69,6 +69,9 @@ class Neighbours
     // one first. Nothing when somebody else has edited it, too.
     std::vector<LaterChange> findLaterChanges(const BackupFile::Record& record) const;
     void repeat(const std::vector<LaterChange>& changes); // in the old file, which is back
+    // Others may have replaced the file since this product has changed it: then the old one returns without
+    // that.
+    void takeFromOldFiles(const LaterChange& change);
     // Of a port that this product has opened, unless another one has done so under the same name: earlier
     // uninstallers of that one close it if nobody has found it open.
     std::string withoutTheirPort(std::string_view record);
@@ -80,6 +83,8 @@ class Neighbours
         InstalledLog* log = nullptr;
         std::size_t index = 0;
     };
+
+    using OldFileChanges = std::map<std::string, std::vector<LaterChange>>; // the last one first
 
     // Of a file that this installation has written, as one has done whose log is lost.
     struct LostPlace {
@@ -98,6 +103,15 @@ class Neighbours
             for (std::size_t i = 0; i < log.lines().size(); ++i)
                 if (log.lines()[i].kind == kind && !use(Line{&log, i}, log.lines()[i].text)) break;
     }
+    // With its backup.
+    bool isChanged(const InstalledLog& log) const
+    {
+        return log.isChanged() || changedOldFiles_.contains(&log);
+    }
+    TUtils::ErrorCode changeOldFiles(const std::string& backup, const OldFileChanges& files,
+                                     RecordChanges& changes) const;
+    void takeBack(const LaterChange& change, const std::string& copy,
+                  const std::vector<std::string>& others) const;
     std::string takeSetting(ActionKind kind, const SettingChange& gone);
     void takeSection(const SettingChange& gone);
     std::string takeText(const ListedText& gone);
@@ -116,6 +130,7 @@ class Neighbours
     std::multimap<std::string, InstalledLog*> places_;   // all that lies in some folder
     std::multimap<std::string, Line> edits_;             // values and lines in text files
     std::map<InstalledLog*, BackupFile::Inheritance> heirs_;
+    std::map<const InstalledLog*, OldFileChanges> changedOldFiles_;
     std::set<std::string> inheritedFiles_;
     std::int64_t newestTime_ = 0;
     bool hasLostLogs_ = false; // somebody has deleted a product's folder

@@ -249,6 +249,8 @@ void UninstallationRun::leaveToNeighbours(const std::string& installedLog)
     for (const TUtils::CharString& line : actions_[ActionKind::modifyFile]) {
         const std::string file = fileIn(recordOf(line.view()));
         othersLines_[file] = neighbours.insertionsInto(file);
+        if (const auto lines = actions_.insertionOf(std::string(recordOf(line.view()))))
+            neighbours.takeFromOldFiles({file, {}, *lines});
     }
     if (const auto error = neighbours.save(product_.changedRecords.get()))
         fail(std::string("FAILED to leave to other products what they share with this one: ") +
