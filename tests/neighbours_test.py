@@ -7,7 +7,7 @@ import time
 from concurrent.futures import ThreadPoolExecutor
 
 from harness import main
-from product import ProductTest, removed, success
+from product import ProductTest, removed, removed_with_errors, success
 
 key = "Software/Studio/Plugins"
 
@@ -106,6 +106,10 @@ class Neighbours(ProductTest):
                 self.assertEqual(self.state()[1], files)
                 self.assertNotIn("=", self.store.read_text())
 
+    def pack_theme(self, name, text):
+        self.pack(f"<FN Dest='{self.target}' BackupExisting='1'>theme</FN>", {"theme": text}, name=name,
+                  after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / f"{name}.run")
+
     def test_file_that_several_bring(self):
         """Only what its user has edited isn't replaced by the old one."""
         theme = self.target / "theme"
@@ -113,8 +117,7 @@ class Neighbours(ProductTest):
             with self.subTest(order=order, edited=edited):
                 theme.write_text("the user's")
                 for name, text in zip("ABC", texts):
-                    self.pack(f"<FN Dest='{self.target}' BackupExisting='1'>theme</FN>", {"theme": text}, name=name,
-                              after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / f"{name}.run")
+                    self.pack_theme(name, text)
                 for step, name in zip(order[::2], order[1::2]):
                     if step == "!":
                         shutil.rmtree(self.target / name)
@@ -122,6 +125,23 @@ class Neighbours(ProductTest):
                         theme.write_text("edited")
                     (self.remove if step == "-" else self.add)(name)
                 self.assertEqual(theme.read_text(), "edited" if edited else "the user's")
+
+    def test_other_product_on_a_read_only_disk(self):
+        """It can't take over the user's file. So that isn't lost, this product can be removed once more."""
+        theme, disk = self.target / "theme", self.target / "B"
+        theme.write_text("the user's")
+        disk.mkdir()
+        for name in "AB":
+            self.pack_theme(name, f"of {name}")
+        remove = "{0}/installer -auto -uninstall={0}/install.log -uninstallApp={1}".format
+        remove_a, remove_b = remove(self.target / "A", "A"), remove(disk, "B")
+        done = self.run_program(*self.mounting(), "sh", "-c", f"""
+          mount -t tmpfs none {disk} || exit
+          for name in A B; do {self.folder}/$name.run -auto -VARIABLE_DIR={self.target}/$name; done
+          mount -o remount,ro {disk}; {remove_a}
+          mount -o remount,rw {disk}; {remove_a}; {remove_b}""")
+        self.assertEqual(done.stdout, success * 2 + removed_with_errors + removed * 2, done.stderr)
+        self.assertEqual(theme.read_text(), "the user's")
 
     def test_side_by_side(self):
         for name in "ABCDEF":

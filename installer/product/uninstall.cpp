@@ -100,6 +100,7 @@ class UninstallationRun
     BackupFile backup_;
     bool keepsBackup_ = false; // somebody's old file is only there
     bool keepsUninstaller_ = false;
+    bool keepsRecords_ = false;
     bool failed_ = false;
     int handled_ = 0;
     int neededFiles_ = 0; // the first lines of files
@@ -147,7 +148,8 @@ void UninstallationRun::undoAll()
         undoLines(ActionKind::file, 0, neededFiles_);
     }
     ui_.appendLogText(nullptr, true);
-    const bool isLogDone = !log.empty() && !keepsBackup_ && !actions_.isCut && !keepsUninstaller_;
+    keepsRecords_ = keepsRecords_ || keepsBackup_ || actions_.isCut || keepsUninstaller_;
+    const bool isLogDone = !log.empty() && !keepsRecords_;
     if (isLogDone) platform::remove_file(unfinishedLogOf(log));
     for (const std::string& path : {log, unfinishedLogOf(log), backup}) {
         if (folderAbove(path).empty()) continue;
@@ -252,9 +254,12 @@ void UninstallationRun::leaveToNeighbours(const std::string& installedLog)
         if (const auto lines = actions_.insertionOf(std::string(recordOf(line.view()))))
             neighbours.takeFromOldFiles({file, {}, *lines});
     }
-    if (const auto error = neighbours.save(product_.changedRecords.get()))
+    if (const auto error = neighbours.save(product_.changedRecords.get())) {
         fail(std::string("FAILED to leave to other products what they share with this one: ") +
              error.newest()->message);
+        keepsRecords_ = true; // old files of others are only there
+        ++failures_;
+    }
     if (lock_.is_open() && !neighbours.ownLog().empty()) { // it may be a new file
         lock_.close();
         lockInstalledLog(neighbours.ownLog(), lock_);
@@ -497,7 +502,7 @@ void UninstallationRun::removeByWildcards()
     findFolders();
     const DescriptionElement list = product_.description.first("UninstallWildcards");
     if (!list.exists()) return;
-    if (keepsBackup_ || actions_.isCut || keepsUninstaller_) {
+    if (keepsRecords_) {
         report("Left " + std::string(actions_.backupPath.view()));
         return;
     }
