@@ -230,15 +230,16 @@ class ProductSequences(ProductTest):
         self.go_through_all("1-5", kills=True)
 
     def test_side_by_side(self):
-        """All come, are installed once more and go at the same time."""
+        """All come, are updated and go at the same time."""
         for number in (1, 2):
             chance = random.Random(number)
             self.start_again()
             before = self.state()
             with self.subTest(sequence=number), ThreadPoolExecutor() as pool:
-                for _ in range(3):
-                    self.installed = {name: (chance.choice((1, 2)), name) for name in "ABC"}
-                    wanted = [(name, version, chance.random() < 0.3, name) for name, (version, _) in self.installed.items()]
+                for fails in ("", *chance.sample("ABC", 2)):  # the older version of that one comes back
+                    self.installed.update({name: (chance.choice((1, 2)), name) for name in "ABC" if name != fails})
+                    wanted = [(name, version, chance.random() < 0.3, name) for name, (version, _) in self.installed.items() if name != fails]
+                    wanted += [(fails, 3, chance.random() < 0.5, fails, failed)] * bool(fails)
                     list(pool.map(lambda words: self.add(*words), wanted))
                     self.assert_works()
                 list(pool.map(lambda name: self.remove(name, name), "ABC"))

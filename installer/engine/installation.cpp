@@ -4,7 +4,6 @@
 #include "installer/product/cleanup.h"
 #include "installer/product/initial_values.h"
 #include "installer/product/installation_run.h"
-#include "installer/product/installed_product.h"
 #include "installer/product/installer_ui.h"
 #include "installer/product/neighbours.h"
 #include "installer/product/run_files.h"
@@ -34,13 +33,8 @@ int Installation::install(InstallerUI& ui)
     earlier.leaveOldPlace();
     product.payload.reload();
     earlier.hasSuccessor();
-    // What is put over itself leaves files to others, as a product that goes.
-    const bool isOld = platform::examine(findOlderLog(product)).has_value();
-    beginProductChange(isOld ? ProductChange::uninstallation : ProductChange::installation,
-                       [&](const char* text) { tellOfWaiting(ui, text); });
-    const int result = InstallationRun(product, ui).run();
-    beginProductChange(ProductChange::installation);
-    return result;
+    beginProductChange(ProductChange::installation, [&](const char* text) { tellOfWaiting(ui, text); });
+    return InstallationRun(product, ui).run();
 }
 
 TUtils::ErrorCode Installation::registerApplication()
@@ -154,6 +148,7 @@ int Installation::revertInstallation(InstallerUI& ui)
         product.system.unregisterApplication(name.c_str());
     const std::string howToUninstall = std::exchange(product.records, {}).howToUninstall;
     const int restored = earlier.revertUninstallation(ui);
+    endProductChange();
     product.description.getInstallLogFile(log);
     if (result != 0 && !howToUninstall.empty() && !platform::examine(log)) {
         product.settings.report->add(howToUninstall.c_str());

@@ -4,11 +4,13 @@
 #include "installer/product/cleanup.h"
 #include "installer/product/earlier_log.h"
 #include "installer/product/installed_product.h"
+#include "installer/product/installer_ui.h"
 #include "installer/product/open_product.h"
 #include "installer/product/uninstall.h"
 #include "installer/records/own_records.h"
 #include "installer/system/errors.h"
 #include "installer/system/file_copy.h"
+#include "installer/system/product_lock.h"
 #include "utility/ascii.h"
 
 #include <algorithm>
@@ -41,6 +43,7 @@ void EarlierProducts::uninstallIntegrated(InstallerUI& ui, const std::string& na
                                           bool isThisProduct)
 {
     PConsole::print(product_.settings.log, "Uninstalling \"%s\"", name.c_str());
+    beginProductChange(ProductChange::update, [&](const char* text) { tellOfWaiting(ui, text); });
     TemporaryFile copy; // the original goes with its product
     if (temporaryFileName(copy.path) != 0)
         throw InstallerError("ERROR: Unable to obtain temporary file for uninstall log of %s", name.c_str());
@@ -108,6 +111,8 @@ void EarlierProducts::saveReplacedProduct(InstallerUI& ui)
 {
     std::string name;
     const std::string log = findOlderLog(product_);
+    if (!platform::examine(log)) return;
+    beginProductChange(ProductChange::update, [&](const char* text) { tellOfWaiting(ui, text); });
     ParsedActionLog older;
     if (product_.description.getProductFullname(name) != 0 || readActionLog(log.c_str(), older) ||
         !platform::examine(older.descriptionPath.view()))

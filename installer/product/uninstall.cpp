@@ -306,9 +306,10 @@ void UninstallationRun::makeRoom()
 
 int UninstallationRun::run()
 {
-    beginProductChange(ProductChange::uninstallation, [&](const char* text) { tellOfWaiting(ui_, text); });
+    const bool isWhole = beginProductChange(ProductChange::uninstallation,
+                                            [&](const char* text) { tellOfWaiting(ui_, text); });
     undoAll();
-    endProductChange();
+    if (isWhole) endProductChange();
     ui_.setProgress(100);
     ui_.endProgressLine();
     if (!actions_[ActionKind::env].empty()) {

@@ -15,21 +15,24 @@ platform::file held;
 
 } // namespace
 
-void beginProductChange(ProductChange change, const std::function<void(const char*)>& tell)
+bool beginProductChange(ProductChange change, const std::function<void(const char*)>& tell)
 {
     static const bool isPart = platform::get_environment(partOfOther).has_value();
     const std::lock_guard guard(mutex);
-    if (isPart || change == current) return;
-    if (current == ProductChange::none && openLockFile("zantor-products.lock", held) != 0) return;
+    if (isPart || change == current || current == ProductChange::update) return false;
+    if (current == ProductChange::none && openLockFile("zantor-products.lock", held) != 0) return false;
     current = change;
     platform::override_environment(partOfOther, "1");
-    const bool isAlone = change == ProductChange::uninstallation;
+    const bool isAlone = change != ProductChange::installation;
     constexpr std::chrono::seconds unnoticed(5); // most are done by then
-    if (waitForLock(held, isAlone, unnoticed)) return;
+    if (waitForLock(held, isAlone, unnoticed)) return true;
     if (tell)
-        tell(isAlone ? "Another installation is going on. This waits for its end, for up to a minute."
-                     : "Another product is being removed. This waits for its end, for up to a minute.");
+        tell(
+            isAlone
+                ? "Another installation is going on. This waits for its end, for up to a minute."
+                : "Another product is being removed or updated. This waits for its end, for up to a minute.");
     waitForLock(held, isAlone);
+    return true;
 }
 
 void endProductChange()

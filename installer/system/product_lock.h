@@ -2,16 +2,17 @@
 
 #include <functional>
 
-enum class ProductChange { none, installation, uninstallation };
+enum class ProductChange { none, installation, uninstallation, update };
 
 // Products are installed side by side, but one goes alone: it leaves what others need, so that meanwhile
-// nobody may begin to need something. One that is put over itself leaves files to others, too, and counts as
-// an uninstallation until then. An installation lasts until the product is registered, since nobody knows of
-// it before.
+// nobody may begin to need something. An installation lasts until the product is registered, since nobody
+// knows of it before. An update leaves things to others, too, and takes them back if it fails: it is alone
+// until the new version is registered or the old one is back.
 //
 // There is one for the whole program, and programs that it starts are a part of it. It keeps nobody out for
 // ever: see ChangeLock.
 //
 // Who has to wait for long is told what for.
-void beginProductChange(ProductChange change, const std::function<void(const char*)>& tell = {});
+// False when this is a part of what has begun already.
+bool beginProductChange(ProductChange change, const std::function<void(const char*)>& tell = {});
 void endProductChange();
