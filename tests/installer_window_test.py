@@ -138,7 +138,7 @@ class InstallerWindow(InstallerWindowTest):
                 <Progress Name="Overall" x="10" y="100" w="200" h="20" BkgColour="FF0000"/></CopyProgress>
               <Finish Special="Finish">{buttons}</Finish>""", settings, tool="data")
             window.key("alt+n")
-            wait_for((self.folder / "product" / "tool").exists, "file")
+            wait_for((self.folder / "product" / "log.part").exists, "log")
             window.key("alt+d", "alt+n")
             for stop in (lambda: window.key("alt+c"), lambda: window.key("alt+e"), window.close):
                 stop()
