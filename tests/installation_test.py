@@ -453,6 +453,14 @@ class Installation(ProductTest):
             self.assertNotEqual(self.install(packed).returncode, 0)
         self.assertEqual({path.name: path.read_text() for path in self.target.iterdir()}, before)
 
+    def test_cut_off_installation_is_repeated_in_another_folder(self):
+        sets, ini = f"<FN Dest='[DIR]/a/b'>own</FN><FN Dest='{self.target}'>out</FN>", self.target / "app.ini"
+        last = "<AdditionalInstall><RunProgram Wait='1' Arguments='-c &quot;{}&quot;'>/bin/sh</RunProgram></AdditionalInstall>"
+        for place, program in (self.target / "first", "kill -9 $PPID"), (self.place, "true"):
+            packed = self.pack(sets, {"own": "", "out": ""}, changes=f"<IniFiles><Add FileName='{ini}' Section='S' Key='Home'>[DIR]</Add></IniFiles>" + last.format(program))
+            done = self.run_installer("-auto", f"-VARIABLE_DIR={place}", installer=packed)
+        self.assertEqual((done.stdout, self.uninstall(), self.left()), (success, removed, []))
+
     def test_damaged_backup(self):
         names = [f"f{i}" for i in range(20)]
         packed = self.pack("".join(f"<FN Dest='{self.target}' BackupExisting='1'>{name}</FN>" for name in names),

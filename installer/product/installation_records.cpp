@@ -68,7 +68,9 @@ bool InstallationRun::openRecords()
     ParsedActionLog own;
     own.descriptionPath = olderLog_.descriptionPath.empty() ? descriptionPath_ : olderLog_.descriptionPath;
     own.backupPath = olderLog_.backupPath;
-    neighbours_.emplace(product_.system, own, Neighbours::Unfinished::included, log_);
+    const ChangeLock lock; // see settleUnfinished
+    findCutOff();
+    neighbours_.emplace(product_.system, own, Neighbours::Unfinished::included, log_, cutOff_);
     goOnAfter(neighbours_->newestTime());
     const bool isLogWritten = !actions_.getError();
     if (!isLogWritten) fail(temporaryFault());
@@ -86,23 +88,43 @@ bool InstallationRun::openRecords()
     return true;
 }
 
-// When this installation is cut off, the next one has to know what it has changed.
+void InstallationRun::findCutOff()
+{
+    std::string name, own;
+    if (product_.description.getProductFullname(name) != 0 ||
+        product_.description.getInstallLogFile(own) != 0)
+        return;
+    for (const std::string& log : product_.system.findNotedLogs(name))
+        if (log != own && !platform::examine(log) && InstalledLog::openUnfinished(log, log_))
+            cutOff_.insert(log);
+}
+
+// When this installation is cut off, the next one has to know what it has changed. What was cut off in other
+// folders goes with this one.
 void InstallationRun::placeLog()
 {
     std::string path;
     if (product_.description.getInstallLogFile(path) != 0) return;
-    const ParsedActionLog unfinished = addUnfinishedLog(path, olderLog_, log_);
-    for (const auto& lines : unfinished.lines)
-        for (const TUtils::CharString& line : lines)
-            if (isFile(line.view())) // it isn't in the new log yet
-                actions_.addForUnfinished(line.c_str());
-            else
-                actions_.printLine(line.c_str());
+    std::set<std::string> all = cutOff_;
+    all.insert(path);
+    for (const std::string& log : all) {
+        const ParsedActionLog unfinished = addUnfinishedLog(log, olderLog_, log_);
+        for (const auto& lines : unfinished.lines)
+            for (const TUtils::CharString& line : lines)
+                if (isFile(line.view())) // it isn't in the new log yet
+                    actions_.addForUnfinished(line.c_str());
+                else
+                    actions_.printLine(line.c_str());
+    }
     const std::string folder = path.substr(0, path.find_last_of("/\\") + 1);
     if (createFolder(folder)) return;
     platform::remove_remains_in(folder); // also of a log that was cut off while it was written
     actions_.moveTo(unfinishedLogOf(path));
     actionsPath_ = actions_.path();
+    for (const std::string& log : cutOff_) {
+        platform::remove_file(unfinishedLogOf(log));
+        product_.system.forgetInstallation(log);
+    }
 }
 
 // Other products know of this one by that before it is registered, and so does the next installation of the
@@ -125,7 +147,7 @@ void InstallationRun::noteInstallation()
     const bool isKnown = product_.description.getProductFullname(name) == 0 &&
                          product_.system.getApplicationInstallLog(name.c_str(), named) && named == log;
     if (isKnown && folders.empty()) return;
-    if (const int error = product_.system.noteInstallation(log, folders))
+    if (const int error = product_.system.noteInstallation(log, name, folders))
         PConsole::print(log_, "WARNING: Others won't know of this installation if it is cut off (%s)",
                         TUtils::systemErrorText(error).c_str());
 }

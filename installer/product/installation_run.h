@@ -40,6 +40,7 @@ class InstallationRun
     bool openRecords();
     bool openBackup();
     void readOlderLog();
+    void findCutOff();
     void placeLog();
     void noteInstallation();
     void readOlderInsertions();
@@ -123,7 +124,8 @@ class InstallationRun
     platform::file backupLock_;        // held while the backup isn't published
     std::set<std::string> logged_;     // places of files and shortcuts in the new log
     std::string olderLogPath_, olderBackupPath_;
-    ParsedActionLog olderLog_;                      // of an earlier installation that is still there
+    std::set<std::string> cutOff_; // logs of this product in other folders, where it was never finished
+    ParsedActionLog olderLog_;     // of an earlier installation that is still there
     std::map<std::string, std::string> olderFiles_; // its lines for them and for shortcuts, by place
     BackupFile olderBackup_;
     std::unordered_map<std::string, BackupFile::Record> olderRecords_; // by place

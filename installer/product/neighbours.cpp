@@ -3,6 +3,7 @@
 #include "installer/records/changed_records.h"
 #include "installer/records/logged_settings.h"
 #include "installer/records/record_changes.h"
+#include "installer/system/change_lock.h"
 #include "installer/system/environment_script.h"
 #include "installer/system/file_modification.h"
 #include "installer/system/path_list.h"
@@ -71,6 +72,7 @@ bool isSameProduct(const InstalledLog& a, const InstalledLog& b)
 
 void settleUnfinished(SystemOperations& system, PConsole* console)
 {
+    const ChangeLock lock; // installations that begin are as good as cut off until they have their records
     const std::vector<std::string> paths = system.findInstallLogs();
     for (const std::string& path : paths)
         RecordChanges::finish(path);
@@ -79,10 +81,10 @@ void settleUnfinished(SystemOperations& system, PConsole* console)
 }
 
 Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours, Unfinished unfinished,
-                       PConsole* console)
+                       PConsole* console, const std::set<std::string>& others)
     : system_(system), ownBackup_(ours.backupPath.view())
 {
-    std::set<std::string> known;
+    std::set<std::string> known = others;
     const std::string own = placeOf(ours.descriptionPath.view());
     const auto add = [&](std::optional<InstalledLog> log, bool isWhole) {
         if (!log) return;

@@ -32,8 +32,10 @@ class Neighbours
   public:
     // Installations that were cut off are neighbours, too: what they had replaced is put back first.
     enum class Unfinished { left, included };
+    // The logs of `others` say nothing of neighbours.
     Neighbours(SystemOperations& system, const ParsedActionLog& ours,
-               Unfinished unfinished = Unfinished::left, PConsole* console = nullptr);
+               Unfinished unfinished = Unfinished::left, PConsole* console = nullptr,
+               const std::set<std::string>& others = {});
     Neighbours(const Neighbours&) = delete;
     Neighbours& operator=(const Neighbours&) = delete;
 

@@ -172,7 +172,9 @@ void UninstallationRun::noteFolders(const std::string& log)
     std::vector<std::string> folders;
     for (const TUtils::CharString& line : actions_[ActionKind::dir])
         folders.emplace_back(recordOf(line.view()));
-    if (!log.empty() && !folders.empty()) product_.system.noteInstallation(log, folders);
+    std::string name;
+    product_.description.getProductFullname(name);
+    if (!log.empty() && !folders.empty()) product_.system.noteInstallation(log, name, folders);
 }
 
 // Another product may have left something to this one since its log was read. From now on none does.

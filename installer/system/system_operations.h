@@ -61,8 +61,10 @@ class SystemOperations
     std::vector<std::string> findInstallLogs(); // of all products that come with this installer
     // Of an installation that has begun: others know it by that until its product is registered or gone.
     // `newFolders` are those that it has made while there is no log, as the log's DIR records say it.
-    int noteInstallation(const std::string& log, const std::vector<std::string>& newFolders);
+    int noteInstallation(const std::string& log, const std::string& name,
+                         const std::vector<std::string>& newFolders);
     std::vector<std::string> findNewFolders(const std::string& log);
+    std::vector<std::string> findNotedLogs(const std::string& name); // also that of a registered product
     void forgetInstallation(const std::string& log);
     std::vector<std::string> findApplicationsOfLog(const std::string& path); // whose entries name it
     bool uninstallApplication(const char* name, int flags, OperationUI* ui, const char* arguments);

@@ -38,8 +38,8 @@ registry_key listKey(bool machineWide)
             std::string(entries)};
 }
 
-// Products that aren't in the list yet have values there: the path of their log, and the folders that were
-// made for it.
+// Products that aren't in the list yet have values there: the path of their log, and in lines their name and
+// the folders that were made for it.
 std::vector<std::string> logsOfUnregistered(bool machineWide)
 {
     std::vector<std::string> logs;
@@ -78,12 +78,13 @@ std::string actionLogOf(std::string_view uninstallCommand)
     return {};
 }
 
-int SystemOperations::noteInstallation(const std::string& log, const std::vector<std::string>& newFolders)
+int SystemOperations::noteInstallation(const std::string& log, const std::string& name,
+                                       const std::vector<std::string>& newFolders)
 {
     const registry_key list = listKey(settings_.machineWide);
-    std::string text;
+    std::string text = name;
     for (const std::string& folders : newFolders)
-        text += (text.empty() ? "" : "\n") + folders;
+        text += "\n" + folders;
     platform::registry_transaction transaction;
     int error = platform::create_registry_key(list);
     if (error == 0) error = platform::set_registry_value(list, log, {registry_value::text, text});
@@ -96,9 +97,23 @@ std::vector<std::string> SystemOperations::findNewFolders(const std::string& log
     std::vector<std::string> folders;
     if (platform::read_registry_value(listKey(settings_.machineWide), log, value) != 0) return folders;
     std::istringstream text(value.data);
-    for (std::string line; std::getline(text, line);)
+    std::string line;
+    std::getline(text, line); // the name
+    while (std::getline(text, line))
         folders.push_back(line);
     return folders;
+}
+
+std::vector<std::string> SystemOperations::findNotedLogs(const std::string& name)
+{
+    std::vector<std::string> logs = logsOfUnregistered(settings_.machineWide);
+    std::erase_if(logs, [&](const std::string& log) {
+        registry_value value;
+        return platform::read_registry_value(listKey(settings_.machineWide), log, value) != 0 ||
+               value.data.substr(0, value.data.find('\n')) != name;
+    });
+    if (std::string log; getApplicationInstallLog(name.c_str(), log)) logs.push_back(log);
+    return logs;
 }
 
 void SystemOperations::forgetInstallation(const std::string& log)
