@@ -51,7 +51,7 @@ bool InstallationRun::openRecords()
         fail("ERROR: The product can't be installed in \"" + log + "\"");
         return false;
     }
-    if (temporaryFileName(actionsPath_) != 0 || actions_.start(actionsPath_.c_str())) {
+    if (!SavedProduct::makePassing(actionsPath_, passingLog_) || actions_.start(actionsPath_.c_str())) {
         fail(temporaryFault());
         return false;
     }
@@ -120,6 +120,7 @@ void InstallationRun::placeLog()
     if (createFolder(folder)) return;
     platform::remove_remains_in(folder); // also of a log that was cut off while it was written
     actions_.moveTo(unfinishedLogOf(path));
+    if (actionsPath_ != actions_.path()) passingLog_.close(); // others may read it
     actionsPath_ = actions_.path();
     for (const std::string& log : cutOff_) {
         platform::remove_file(unfinishedLogOf(log));

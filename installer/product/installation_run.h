@@ -121,6 +121,7 @@ class InstallationRun
     std::string actionsPath_, backupPath_; // until they are published
     std::string finalBackupPath_, descriptionPath_;
     std::set<std::string> rootsFiles_; // new ones that root acts on, also in a caller's home
+    platform::file passingLog_;        // the log's lock as long as that is a temporary file
     platform::file backupLock_;        // held while the backup isn't published
     std::set<std::string> logged_;     // places of files and shortcuts in the new log
     std::string olderLogPath_, olderBackupPath_;
