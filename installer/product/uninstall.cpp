@@ -56,7 +56,7 @@ class UninstallationRun
     bool readCurrentLog(const std::string& path);
     void findMadeFiles();
     void findLaterChanges(const Neighbours& neighbours);
-    void leaveToNeighbours(const std::string& installedLog);
+    bool leaveToNeighbours(const std::string& installedLog);
     void keepUninstallerToTheEnd();
     void makeRoom();
     void restoreBackup();
@@ -125,7 +125,7 @@ void UninstallationRun::undoAll()
     }
     std::string log;
     if (product_.description.getInstallLogFile(log) != 0) log.clear();
-    leaveToNeighbours(log);
+    if (!leaveToNeighbours(log)) return;
     if (actions_.isCut) fail("The installation's log is damaged. Some files of the product may be left.");
     keepUninstallerToTheEnd();
     makeRoom();
@@ -227,12 +227,21 @@ void UninstallationRun::findLaterChanges(const Neighbours& neighbours)
         }
 }
 
-void UninstallationRun::leaveToNeighbours(const std::string& installedLog)
+// False when nothing can be removed: whoever repeats this has to know what it has taken back.
+bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
 {
     const ChangeLock lock;
     Neighbours neighbours(product_.system, actions_, Neighbours::Unfinished::included, log_);
     const std::string currentLog = neighbours.ownLog().empty() ? installedLog : neighbours.ownLog();
     if (readCurrentLog(currentLog)) installedLog_ = currentLog;
+    PFileStream notes;
+    if (!installedLog_.empty())
+        if (const auto error =
+                notes.OpenFile(installedLog_.c_str(), PFileStream::fullAccess, PFileStream::own)) {
+            fail("Nothing was removed, as " + installedLog_ +
+                 " can't be written: " + error.newest()->message);
+            return false;
+        }
     if (!installedLog.empty()) addUnfinishedLog(installedLog, actions_, log_);
     findMadeFiles();
     findLaterChanges(neighbours);
@@ -266,6 +275,7 @@ void UninstallationRun::leaveToNeighbours(const std::string& installedLog)
         lock_.close();
         lockInstalledLog(neighbours.ownLog(), lock_);
     }
+    return true;
 }
 
 // With the first two an uninstallation that was cut off can be repeated. The others tell which lines a
