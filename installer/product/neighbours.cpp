@@ -77,7 +77,7 @@ void settleUnfinished(SystemOperations& system, PConsole* console)
     for (const std::string& path : paths)
         RecordChanges::finish(path);
     for (const std::string& path : paths)
-        InstalledLog::openUnfinished(path, console);
+        InstalledLog::openUnfinished(path, console, paths);
 }
 
 Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours, Unfinished unfinished,

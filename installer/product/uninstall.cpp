@@ -36,6 +36,9 @@ std::string fileIn(std::string_view record)
     return std::string(splitRecord(splitRecord(record).second).first);
 }
 
+// In the registry.
+constexpr ActionKind changedAtOnce[] = {ActionKind::regVal, ActionKind::regKey, ActionKind::env};
+
 } // namespace
 
 // Takes back what the action log says, the last change first.
@@ -135,8 +138,12 @@ void UninstallationRun::undoAll()
     };
     for (const ActionKind kind :
          {ActionKind::regVal, ActionKind::regKey, ActionKind::firewall, ActionKind::shortcut,
-          ActionKind::modifyFile, ActionKind::ini, ActionKind::env})
-        note(undoLines(kind, 0, actions_[kind].length()));
+          ActionKind::modifyFile, ActionKind::ini, ActionKind::env}) {
+        const int count = actions_[kind].length();
+        const int step = std::ranges::count(changedAtOnce, kind) ? count : 1;
+        for (int end = count; end > 0; end -= step)
+            note(undoLines(kind, end - step, end));
+    }
     const auto files = undoLines(ActionKind::file, neededFiles_, actions_[ActionKind::file].length());
     keepsUninstaller_ = isWorthAnotherTry();
     if (keepsUninstaller_) {
@@ -397,9 +404,8 @@ std::vector<std::string> UninstallationRun::undoLines(ActionKind kind, int begin
     const TUtils::CharStringArray& lines = actions_[kind];
     const int total = std::max(1, actions_.lineCount - actions_[ActionKind::var].length());
     // Files take long, and the firewall's program may ask for more.
-    constexpr ActionKind shared[] = {ActionKind::regVal, ActionKind::regKey, ActionKind::env};
     std::optional<ChangeLock> lock;
-    if (std::ranges::count(shared, kind)) lock.emplace();
+    if (std::ranges::count(changedAtOnce, kind)) lock.emplace();
     platform::registry_transaction transaction;
     for (int i = end - 1; i >= begin; --i) {
         if (!undo(kind, std::string(recordOf(lines[i].view())).c_str()))

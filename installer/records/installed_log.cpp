@@ -10,8 +10,27 @@
 
 namespace {
 
+// What the products of these logs have added to a file.
+std::vector<InsertionGroup> findInsertions(const std::string& file, const std::vector<std::string>& logs)
+{
+    std::vector<InsertionGroup> groups;
+    const auto target = platform::examine(file);
+    for (const std::string& path : logs) {
+        ParsedActionLog log;
+        if (readActionLog(path.c_str(), log)) continue;
+        for (const TUtils::CharString& line : log[ActionKind::modifyFile]) {
+            const auto fields = fieldsOf(line.view());
+            const auto other = fields.size() > 2 ? platform::examine(fields[2]) : std::nullopt;
+            if (!target || !other || other->identity != target->identity) continue;
+            if (const auto lines = log.insertionOf(std::string(recordOf(line.view()))))
+                readInsertionGroups(*lines, groups);
+        }
+    }
+    return groups;
+}
+
 // True while a file has the lines of a MODIFYFILE. Those stand in the line before.
-bool isInserted(std::string_view line, std::string_view before)
+bool isInserted(std::string_view line, std::string_view before, const std::vector<std::string>& others)
 {
     const auto fields = fieldsOf(line);
     std::vector<InsertionGroup> groups;
@@ -21,11 +40,12 @@ bool isInserted(std::string_view line, std::string_view before)
         !file.open(std::string(fields[2])))
         return true;
     const std::string text = file.text();
-    return file.removeInsertions(groups) && file.text() != text;
+    return file.removeInsertions(groups, findInsertions(std::string(fields[2]), others)) &&
+           file.text() != text;
 }
 
 // The line before it may belong to it.
-bool isMade(const LogLine& line, std::string_view before)
+bool isMade(const LogLine& line, std::string_view before, const std::vector<std::string>& others)
 {
     switch (*line.kind) {
     case ActionKind::file:
@@ -34,7 +54,7 @@ bool isMade(const LogLine& line, std::string_view before)
         return platform::examine(first.substr(first.rfind('\t') + 1)).has_value();
     }
     case ActionKind::modifyFile:
-        return isInserted(line.text, before);
+        return isInserted(line.text, before, others);
     case ActionKind::env:
     case ActionKind::ini:
     case ActionKind::regVal: {
@@ -80,15 +100,16 @@ std::optional<InstalledLog> InstalledLog::open(const std::string& path)
     return log;
 }
 
-std::optional<InstalledLog> InstalledLog::openUnfinished(const std::string& path, PConsole* console)
+std::optional<InstalledLog> InstalledLog::openUnfinished(const std::string& path, PConsole* console,
+                                                         const std::vector<std::string>& logs)
 {
     auto log = read(unfinishedLogOf(path));
     std::string failure;
     if (!log || log->backupPath().empty()) return {};
     const std::string backup = log->backupPath() + BackupFile::unfinished;
-    const bool isNew = isOwnRecord(backup); // nobody has been here since
+    // The backup goes when nothing else is left to do.
+    if (platform::file lock; isOwnRecord(backup) && lockInstalledLog(backup, lock)) log->takeBackUnmade(logs);
     if (!BackupFile::restoreUnfinished(backup, console, failure)) return {};
-    if (isNew) log->takeBackUnmade();
     std::vector<LogLine*> changes;
     for (LogLine& line : log->lines_) {
         if (line.kind) changes.push_back(&line);
@@ -102,11 +123,11 @@ std::optional<InstalledLog> InstalledLog::openUnfinished(const std::string& path
 }
 
 // The log names a change before it is made, and variables all at once.
-void InstalledLog::takeBackUnmade()
+void InstalledLog::takeBackUnmade(const std::vector<std::string>& logs)
 {
     int count = 0;
     for (auto line = lines_.rbegin(); line != lines_.rend() && line->kind; ++line, ++count)
-        if (isMade(*line, std::next(line)->text)) break;
+        if (isMade(*line, std::next(line)->text, logs)) break;
     if (count == 0) return;
     lines_.push_back({{}, std::string(takenBack) + std::to_string(count)});
     isChanged_ = true;

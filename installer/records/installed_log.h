@@ -10,8 +10,9 @@ class InstalledLog
     static std::optional<InstalledLog> open(const std::string& path);
     // That of an installation of this product that was cut off and will be repeated. What it had replaced is
     // back then, and its lines for that are gone, as are those for changes that it hasn't come to. None while
-    // the installation goes on.
-    static std::optional<InstalledLog> openUnfinished(const std::string& path, PConsole* console);
+    // the installation goes on. `logs` are those of all products.
+    static std::optional<InstalledLog> openUnfinished(const std::string& path, PConsole* console,
+                                                      const std::vector<std::string>& logs = {});
     std::string text() const;
     int save(); // when it has changed; see RecordChanges for several at once
     bool isChanged() const { return isChanged_; }
@@ -28,7 +29,7 @@ class InstalledLog
 
   private:
     static std::optional<InstalledLog> read(const std::string& path);
-    void takeBackUnmade();
+    void takeBackUnmade(const std::vector<std::string>& logs);
 
     std::string path_;
     std::vector<LogLine> lines_;
