@@ -1,6 +1,5 @@
 """The window of an installer: how it opens, what closes it, and what goes on while the product is installed."""
 
-import fcntl
 import os
 import re
 import shutil
@@ -127,24 +126,21 @@ class InstallerWindow(InstallerWindowTest):
             self.assertEqual(self.installer.wait(), 255)
 
     def test_nothing_stops_a_running_installation(self):
-        """A lock that others hold makes it wait."""
-        settings = theme + """<AdditionalInstall><Registry><AddValue Place="HKEY_LOCAL_MACHINE" Path="Software/P"
-          Value="V">1</AddValue></Registry></AdditionalInstall>"""
-        (self.folder / "registry").mkdir()
-        with open(self.folder / "registry" / "zantor-installer.lock", "w") as lock:
-            fcntl.flock(lock, fcntl.LOCK_EX)
-            window = self.start(f"""<First>{buttons}</First><CopyProgress Special="AutoNext">{buttons}
-                <Button Action="[DETAILS]='1'" x="300" y="10">&amp;Details</Button>
-                <Progress Name="Overall" x="10" y="100" w="200" h="20" BkgColour="FF0000"/></CopyProgress>
-              <Finish Special="Finish">{buttons}</Finish>""", settings, tool="data")
-            window.key("alt+n")
-            wait_for((self.folder / "product" / "log.part").exists, "log")
-            window.key("alt+d", "alt+n")
-            for stop in (lambda: window.key("alt+c"), lambda: window.key("alt+e"), window.close):
-                stop()
-                self.answer("Cancel information")
-            window.key("alt+c")
-            message = self.installer.window("Cancel information")
+        settings = theme + f"""<AdditionalInstall><RunProgram Wait="1"
+          Arguments='-c "touch {self.folder}/begun; until [ -e {self.folder}/go ]; do sleep 0.1; done"'>/bin/sh</RunProgram></AdditionalInstall>"""
+        window = self.start(f"""<First>{buttons}</First><CopyProgress Special="AutoNext">{buttons}
+            <Button Action="[DETAILS]='1'" x="300" y="10">&amp;Details</Button>
+            <Progress Name="Overall" x="10" y="100" w="200" h="20" BkgColour="FF0000"/></CopyProgress>
+          <Finish Special="Finish">{buttons}</Finish>""", settings, tool="data")
+        window.key("alt+n")
+        wait_for((self.folder / "begun").exists, "program")
+        window.key("alt+d", "alt+n")
+        for stop in (lambda: window.key("alt+c"), lambda: window.key("alt+e"), window.close):
+            stop()
+            self.answer("Cancel information")
+        window.key("alt+c")
+        message = self.installer.window("Cancel information")
+        (self.folder / "go").touch()
         wait_for(lambda: window.picture().pixel(100, 110) == (16, 32, 48), "end behind the message")
         message.key("Return")
         window.key("alt+n")

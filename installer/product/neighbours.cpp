@@ -72,8 +72,13 @@ bool isSameProduct(const InstalledLog& a, const InstalledLog& b)
 
 void settleUnfinished(SystemOperations& system, PConsole* console)
 {
+    std::vector<std::string> paths = system.findInstallLogs();
+    const auto isUnfinished = [](const std::string& path) {
+        return hasUnfinishedLog(path) || RecordChanges::isUnfinished(path);
+    };
+    if (std::ranges::none_of(paths, isUnfinished)) return; // without waiting for others
     const ChangeLock lock; // installations that begin are as good as cut off until they have their records
-    const std::vector<std::string> paths = system.findInstallLogs();
+    paths = system.findInstallLogs();
     for (const std::string& path : paths)
         RecordChanges::finish(path);
     for (const std::string& path : paths)

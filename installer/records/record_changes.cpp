@@ -100,10 +100,15 @@ ErrorCode RecordChanges::apply(const std::vector<std::string>& replaced,
     return TUtils::systemFailure(here, failure, failed);
 }
 
+bool RecordChanges::isUnfinished(const std::string& log)
+{
+    return isOwnRecord(listOf(log));
+}
+
 void RecordChanges::finish(const std::string& log)
 {
     const std::string list = listOf(log);
-    if (!isOwnRecord(list)) return;
+    if (!isUnfinished(log)) return;
     const ChangeLock lock; // whoever is at it comes to its end
     FileBytes text;
     if (InstallerFileUtils::readFileBuf(list.c_str(), text, PFileStream::own)) return;

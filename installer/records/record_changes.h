@@ -23,6 +23,7 @@ class RecordChanges
     bool isEmpty() const { return replaced_.empty() && removed_.empty(); }
 
     TUtils::ErrorCode commit(const std::string& log); // of the product whose change this is
+    static bool isUnfinished(const std::string& log);
     static void finish(const std::string& log);       // what was cut off
     static void removeRemains(const std::string& path);
 
