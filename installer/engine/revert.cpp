@@ -84,7 +84,7 @@ bool EarlierProducts::backupPreviousInstallation(Product& other, InstallerUI& ui
 {
     ui.setStatusText("Creating backup of old files, in case the installation fails");
     BackupFile backup;
-    if (backup.openForWrite(saved.backupPath.c_str()) != 0) return false;
+    if (backup.openForWrite(saved.backupPath.c_str())) return false;
     saveFolders(other.log, saved);
     saved.machineWide = other.settings.machineWide;
     saveRegistry(other.log, saved);

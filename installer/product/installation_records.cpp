@@ -173,7 +173,8 @@ bool InstallationRun::openBackup()
         fail("ERROR: Obtaining temp filename for install temp backup!");
         return false;
     }
-    backup_.openForWrite(backupPath_.c_str()); // when this fails, files that need it stay as they are
+    backup_.openForWrite(backupPath_.c_str())
+        .release(); // when this fails, files that need it stay as they are
     return true;
 }
 
@@ -308,7 +309,7 @@ ErrorCode InstallationRun::keepForFailure(const File& file)
     std::string& path = product_.records.passingBackup;
     if (path.empty()) {
         path = backupPath_ + BackupFile::passing;
-        passing_.openForWrite(path.c_str());
+        passing_.openForWrite(path.c_str()).release();
     }
     return passing_.addFile(file.path.c_str(), &file.content);
 }
@@ -329,9 +330,9 @@ ErrorCode InstallationRun::writeWholeBackup(const std::string& path)
 {
     BackupFile written, whole;
     std::vector<BackupFile::Record> records;
-    if (written.openForRead(backupPath_.c_str()) != 0 || !written.readRecords(records) ||
-        whole.openForWrite(path.c_str()) != 0)
-        return ErrorCode::make(here, -1, "The backup %s can't be read or written", backupPath_.c_str());
+    if (written.openForRead(backupPath_.c_str()) != 0 || !written.readRecords(records))
+        return ErrorCode::make(here, -1, "The backup %s can't be read", backupPath_.c_str());
+    if (auto error = whole.openForWrite(path.c_str())) return error;
     for (const BackupFile::Record& record : records)
         if (auto error = whole.addRecord(written, record, record.installed)) return error;
     for (const auto& [place, record] : olderRecords_)
@@ -464,7 +465,7 @@ void InstallationRun::keepRecords(const ErrorCode& reason)
     if (backup_.isEmpty() && olderRecords_.empty()) { // it may have found no room in its place
         BackupFile empty;
         platform::remove_file(backupPath_);
-        empty.openForWrite(backupPath_.c_str());
+        empty.openForWrite(backupPath_.c_str()).release();
         empty.close().release();
     }
     const bool isRead = !actions_.read(backupPath_, text);

@@ -24,7 +24,7 @@ TEST(BackupFile, HasTheFormOfEveryInstaller)
     scratch_folder scratch;
     const std::string path = scratch.write("a", "old");
     BackupFile backup;
-    ASSERT_EQ(backup.openForWrite((scratch / "backup").c_str()), 0);
+    ASSERT_FALSE(backup.openForWrite((scratch / "backup").c_str()));
     replace(scratch, backup, "a", "abc");
     ASSERT_FALSE(backup.close());
     const std::string start = "Zantor Software installer backup file.\n" + std::string(1, '\0');
@@ -43,7 +43,7 @@ TEST(BackupFile, BringsBackWhatNobodyHasChangedSince)
         scratch.write(name, "old");
     scratch.write("empty");
     BackupFile backup;
-    ASSERT_EQ(backup.openForWrite((scratch / "backup").c_str()), 0);
+    ASSERT_FALSE(backup.openForWrite((scratch / "backup").c_str()));
     for (const char* name : {"same", "edited", "gone", "twice", "empty"})
         replace(scratch, backup, name, "new");
     replace(scratch, backup, "swapped", "a=1\nb=0\n");
@@ -70,7 +70,7 @@ TEST(BackupFile, CutAnywhereItHarmsNoFile)
     for (const char* name : {"a", "b"})
         scratch.write(name, "old");
     BackupFile backup;
-    ASSERT_EQ(backup.openForWrite((scratch / "backup").c_str()), 0);
+    ASSERT_FALSE(backup.openForWrite((scratch / "backup").c_str()));
     for (const char* name : {"a", "b"})
         replace(scratch, backup, name, "new");
     ASSERT_FALSE(backup.close());

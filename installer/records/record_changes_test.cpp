@@ -21,7 +21,7 @@ TEST(RecordChanges, EndsWhatWasCutOffAndNothingElse)
     const std::string stays = scratch.write("stays"),
                       theirs = scratch.write("theirs", "\nREMOVE\t" + stays + "\n");
     BackupFile backup;
-    ASSERT_EQ(backup.openForWrite((log + ".changes").c_str()), 0);
+    ASSERT_FALSE(backup.openForWrite((log + ".changes").c_str()));
     ASSERT_FALSE(backup.addFile(theirs.c_str(), nullptr));
     ASSERT_FALSE(backup.close());
     RecordChanges::finish(log);
