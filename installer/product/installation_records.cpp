@@ -173,8 +173,8 @@ bool InstallationRun::openBackup()
         fail("ERROR: Obtaining temp filename for install temp backup!");
         return false;
     }
-    backup_.openForWrite(backupPath_.c_str())
-        .release(); // when this fails, files that need it stay as they are
+    // When this fails, files that need it stay as they are.
+    backup_.openForWrite(backupPath_.c_str()).release();
     return true;
 }
 
@@ -456,12 +456,14 @@ void InstallationRun::keepRecords(const ErrorCode& reason)
     };
     std::string text, log;
     if (product_.description.getInstallLogFile(log) == 0) product_.system.forgetInstallation(log);
-    if (std::string whole; !olderRecords_.empty() && temporaryFileName(whole) == 0) {
-        const auto error = writeWholeBackup(whole);
-        platform::remove_file(error ? whole : backupPath_);
-        if (!error) backupPath_ = whole;
+    std::string whole;
+    if (!olderRecords_.empty() && temporaryFileName(whole) == 0 && !writeWholeBackup(whole)) {
+        platform::remove_file(backupPath_);
+        backupPath_ = whole;
+    } else {
+        if (!whole.empty()) platform::remove_file(whole);
+        moveAway(backupPath_);
     }
-    moveAway(backupPath_);
     if (backup_.isEmpty() && olderRecords_.empty()) { // it may have found no room in its place
         BackupFile empty;
         platform::remove_file(backupPath_);
