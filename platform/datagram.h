@@ -12,9 +12,10 @@ namespace platform {
 // program of this user listens, ETIMEDOUT when the receiver didn't read for `patience` milliseconds.
 int send_local_datagram(std::uint16_t port, std::string_view bytes, int patience);
 
-// The port from which the next datagram of a socket comes; 0 when there is none. It stays in the queue, and
-// its sender waits: the question below can be asked.
-std::uint16_t next_datagram_sender(int socket);
+// Whether the next datagram of a socket comes from a program of this user that still has the port it was sent
+// from, and has it alone. The datagram stays in the queue: its sender waits until it is taken, and can be
+// asked for.
+bool is_next_datagram_own(int socket);
 
 // Whether the port is in use, and by nobody but the user of this process. A machine has many addresses, and
 // another user may hold the same port at one of them.

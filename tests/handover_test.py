@@ -1,6 +1,22 @@
 """A second start hands its words to the running player."""
 
+import multiprocessing
+import os
+import socket
+import unittest
+
 from harness import PlayerTest, ViewTest, main, programs, wait_for
+
+
+def send_as_a_stranger(address):
+    """Sends words from this address a number of times, and is gone each time before anybody can ask who it was."""
+    os.setgroups([])
+    os.setresuid(65534, 65534, 65534)
+    for _ in range(300):
+        with socket.socket(socket.AF_INET, socket.SOCK_DGRAM) as sender:
+            sender.setsockopt(socket.SOL_SOCKET, socket.SO_REUSEADDR, 1)
+            sender.bind(address)
+            sender.sendto(b"player --exit ", ("127.0.0.1", 40404))
 
 
 class Folders(ViewTest):
@@ -38,6 +54,22 @@ class HandOver(PlayerTest):
 
         self.run_player("--attach", "--exit")
         self.assertEqual((player.wait(), player.output()), (0, ""))
+
+    @unittest.skipIf(os.geteuid(), "only root can become somebody else")
+    def test_other_users_are_not_heard(self):
+        player = self.start_player("--transient")
+        player.window()
+        with socket.socket(socket.AF_INET, socket.SOCK_DGRAM) as shared:  # as programs of several users listen at 5353
+            shared.setsockopt(socket.SOL_SOCKET, socket.SO_REUSEADDR, 1)
+            shared.bind(("", 5353))
+            for address in ("127.0.0.2", 40404), ("127.0.0.1", 5353), ("127.0.0.1", 0):
+                stranger = multiprocessing.Process(target=send_as_a_stranger, args=[address])
+                stranger.start()
+                stranger.join()
+                self.assertEqual(stranger.exitcode, 0)
+        self.assertEqual(self.run_player("--attach", "--print=still here").returncode, 0)
+        self.run_player("--attach", "--exit")
+        self.assertEqual((player.wait(), player.output()), (0, "still here\n"))
 
     def test_nobody_is_there(self):
         done = self.run_player("--attach", "frame.png")

@@ -5,7 +5,9 @@
 #include <arpa/inet.h>
 #include <cerrno>
 #include <cstdio>
+#include <cstring>
 #include <netinet/in.h>
+#include <string>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -13,14 +15,25 @@ namespace platform {
 
 namespace {
 
-// All sockets at a port, whichever of this machine's addresses each of them has.
+// The sockets at a port.
 struct port_state {
     bool used = false;
     bool own = true;          // none of them belongs to another user
     unsigned long unread = 0; // bytes
 };
 
-port_state look_at_port(std::uint16_t port)
+// Whether a socket that the system lists with this address gets what is sent to `wanted`: it has that one, or
+// none.
+bool serves(const char* listed, in_addr_t wanted)
+{
+    char ipv4[9];
+    std::snprintf(ipv4, sizeof ipv4, "%08X", static_cast<unsigned>(wanted));
+    return std::strspn(listed, "0") == std::strlen(listed) || listed == std::string_view(ipv4) ||
+           listed == "0000000000000000FFFF0000" + std::string(ipv4);
+}
+
+// Looks at those that serve an address, or at all of them.
+port_state look_at_port(std::uint16_t port, const in_addr_t* address = nullptr)
 {
     port_state state;
     for (const char* const table : {"/proc/net/udp", "/proc/net/udp6"}) {
@@ -28,12 +41,13 @@ port_state look_at_port(std::uint16_t port)
         if (!file) continue;
         char line[512];
         while (std::fgets(line, sizeof line, file)) {
+            char listed[33];
             unsigned at = 0, user = 0;
             unsigned long unread = 0;
             // sl local_address rem_address st tx_queue:rx_queue tr:tm->when retrnsmt uid
-            if (std::sscanf(line, " %*u: %*[0-9A-Fa-f]:%x %*s %*x %*x:%lx %*x:%*x %*x %u", &at, &unread,
-                            &user) != 3 ||
-                at != port)
+            if (std::sscanf(line, " %*u: %32[0-9A-F]:%x %*s %*x %*x:%lx %*x:%*x %*x %u", listed, &at, &unread,
+                            &user) != 4 ||
+                at != port || (address && !serves(listed, *address)))
                 continue;
             state.used = true;
             state.own = state.own && user == getuid();
@@ -42,6 +56,20 @@ port_state look_at_port(std::uint16_t port)
         std::fclose(file);
     }
     return state;
+}
+
+// Whether another socket could get this address and port, too, as those of several users can that all allow
+// it.
+bool can_be_shared(const sockaddr_in& address)
+{
+    const int socket = ::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    if (socket < 0) return true;
+    const int yes = 1;
+    const bool refused = setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes) == 0 &&
+                         bind(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0 &&
+                         errno == EADDRINUSE;
+    close(socket);
+    return !refused;
 }
 
 // An error of the network reaches a connected socket shortly after the datagram has left.
@@ -83,14 +111,22 @@ int send_local_datagram(std::uint16_t port, std::string_view bytes, int patience
     return error;
 }
 
-std::uint16_t next_datagram_sender(int socket)
+bool is_next_datagram_own(int socket)
 {
-    sockaddr_in address{};
-    socklen_t size = sizeof address;
+    sockaddr_in sender{};
+    socklen_t size = sizeof sender;
     char byte = 0;
     const ssize_t got =
-        recvfrom(socket, &byte, 1, MSG_PEEK | MSG_DONTWAIT, reinterpret_cast<sockaddr*>(&address), &size);
-    return got < 0 || address.sin_family != AF_INET ? std::uint16_t{0} : ntohs(address.sin_port);
+        recvfrom(socket, &byte, 1, MSG_PEEK | MSG_DONTWAIT, reinterpret_cast<sockaddr*>(&sender), &size);
+    if (got < 0 || sender.sin_family != AF_INET) return false;
+
+    // The system's list isn't made in one moment: a stranger whose sockets come and go can be missing in one
+    // of them.
+    for (int look = 0; look < 16; ++look) {
+        const port_state state = look_at_port(ntohs(sender.sin_port), &sender.sin_addr.s_addr);
+        if (!state.used || !state.own || can_be_shared(sender)) return false;
+    }
+    return true;
 }
 
 bool is_own_datagram_port(std::uint16_t port)

@@ -112,9 +112,7 @@ void attached_cmds_handler::handle_cmdline()
         std::string datagram(static_cast<std::size_t>(std::max<qint64>(socket_.pendingDatagramSize(), 0)),
                              '\0');
         // The sender goes as soon as its datagram is taken, and then nobody can tell whose it was.
-        const std::uint16_t sender =
-            platform::next_datagram_sender(static_cast<int>(socket_.socketDescriptor()));
-        const bool own = platform::is_own_datagram_port(sender);
+        const bool own = platform::is_next_datagram_own(static_cast<int>(socket_.socketDescriptor()));
         const qint64 size = socket_.readDatagram(datagram.data(), static_cast<qint64>(datagram.size()));
         if (size <= 0 || !own) continue;
         datagram.resize(static_cast<std::size_t>(size));
