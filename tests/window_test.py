@@ -1,7 +1,9 @@
 """What the window shows, and how it answers."""
 
+import fcntl
 import os
 import resource
+import signal
 import time
 
 from harness import PlayerTest, main, programs, wait_for
@@ -37,7 +39,10 @@ class Window(PlayerTest):
         self.assertEqual(window.size, (1920, 1080))
 
     def test_ends_while_a_file_hangs(self):
-        self.file("frame.0002.png", "mkfifo")
+        signal.signal(signal.SIGIO, signal.SIG_IGN)
+        late = (self.folder / "frame.0002.png").open("wb")  # leased to us: whoever opens it waits until it is given back
+        self.addCleanup(late.close)
+        fcntl.fcntl(late, fcntl.F_SETLEASE, fcntl.F_WRLCK)
         frame = self.file("frame.0001.png", "convert -size 320x200 xc:rgb(200,100,50)")
         player = self.start_player("--transient", "--pp_visible=0", frame, "--playing=1")
         window = player.window()

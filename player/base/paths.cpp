@@ -145,6 +145,12 @@ bool is_regular_file(const std::string& path)
     return info && info->regular;
 }
 
+bool is_special_file(const std::string& path)
+{
+    const auto info = platform::examine(path);
+    return info && !info->regular && !info->directory;
+}
+
 std::int32_t file_mtime(const std::string& path)
 {
     const auto info = platform::examine(path);

@@ -44,6 +44,9 @@ bool wildcard_match(std::u16string_view name, std::u16string_view pattern);
 std::string full_path(const std::string& path);
 bool is_directory(const std::string& path);
 bool is_regular_file(const std::string& path);
+// A pipe, say: opening one waits until somebody writes to it.
+bool is_special_file(const std::string& path);
+inline constexpr const char* special_file_text = "This is no regular file";
 // Seconds since 1970; 0 when there is no such file.
 std::int32_t file_mtime(const std::string& path);
 void remove_file(const std::string& path);

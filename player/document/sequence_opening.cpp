@@ -1,5 +1,6 @@
 #include "player/document/sequence_opening.h"
 
+#include "platform/directory.h"
 #include "platform/system.h"
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
@@ -183,6 +184,15 @@ void begin_sequence(track_info& layer, const std::string& folder, const std::str
     read_image_header(layer, at);
 }
 
+// Some folders may be entered and not looked at.
+void report_no_frames(const std::string& pattern)
+{
+    const std::string folder = path_directory(pattern);
+    std::vector<platform::directory_entry> entries;
+    const int error = is_directory(folder) ? platform::read_directory(folder, entries) : 0;
+    error ? report_open_error_text(folder, platform::error_text(error)) : report_no_images(pattern);
+}
+
 } // namespace
 
 bool open_image(track_info& layer, const std::string& path, std::int32_t length,
@@ -200,7 +210,7 @@ bool open_sequence(track_info& layer, const std::string& pattern, std::int32_t s
     const auto [folder, mask] = split_path(pattern);
     std::vector<std::string> names = list_frames(folder, mask);
     if (names.empty()) {
-        report_no_images(pattern);
+        report_no_frames(pattern);
         return false;
     }
     if (names.size() == 1) return open_image(layer, folder + names.front(), still_length, at);
@@ -218,7 +228,7 @@ bool open_growing_sequence(track_info& layer, const std::string& path, const com
     if (names.empty() && match_number_pattern(first, mask) && img::is_supported_image(first))
         names.push_back(first);
     if (names.empty()) {
-        report_no_images(pattern);
+        report_no_frames(pattern);
         return false;
     }
     begin_sequence(layer, folder, mask, std::move(names), at);

@@ -61,7 +61,12 @@ static bool open_file(track_info& layer, const std::string& path, bool single_im
                                          {".r3d", ti_source_type::r3d},
                                          {".qivf", ti_source_type::qivf}};
     const std::string extension = to_lower(path_extension(path));
-    if (extension == ".zplcomp") return false;
+    if (extension == ".zplcomp") {
+        report_open_error_text(path, path_extension(path) == extension
+                                         ? "A composition can't be a layer"
+                                         : "The name of a composition ends in \".zplcomp\"");
+        return false;
+    }
     for (const reader& entry : readers)
         if (extension == entry.extension) return open_reader_source(layer, entry.kind, path, rate);
     if (extension == ".wav") return open_sound_or_movie(layer, path, rate);

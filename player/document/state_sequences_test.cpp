@@ -6,9 +6,11 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <cstdlib>
+#include <fcntl.h>
 #include <filesystem>
-#include <fstream>
+#include <unistd.h>
 
 namespace {
 
@@ -118,20 +120,24 @@ TEST_F(sequences, what_cannot_be_opened_adds_nothing)
     EXPECT_NE(reported.find("Path contains no images"), reported.npos) << reported;
     EXPECT_FALSE(open("shot.????.png"));
     scratch.write("damaged.png", "no picture");
-    for (const char* name : {"gone.png", "damaged.png", "gone.mov"}) {
+    for (const char* const pipe : {"pipe.png", "pipe.mov"}) // nobody writes to them
+        ASSERT_EQ(std::system(("mkfifo " + (scratch / pipe)).c_str()), 0);
+    for (const char* name :
+         {"gone.png", "damaged.png", "gone.mov", "pipe.png", "pipe.mov", "last.zplcomp", "LAST.ZPLCOMP"}) {
         reported.clear();
         EXPECT_FALSE(open(name));
         EXPECT_NE(reported, "") << name;
     }
-    EXPECT_FALSE(open("last.zplcomp"));
     EXPECT_EQ(document.layer_count(), 0);
 }
 
 TEST_F(sequences, a_disk_that_hangs_keeps_no_window_waiting)
 {
     write_frames({"a.png"});
-    const std::string late = scratch / "late.png";
-    ASSERT_EQ(std::system(("mkfifo " + late).c_str()), 0); // nobody writes to it
+    // A file server that has leased a file to somebody answers once that one has given it back.
+    std::signal(SIGIO, SIG_IGN);
+    const int late = ::open(scratch.write("late.png").c_str(), O_RDWR | O_CLOEXEC);
+    ASSERT_EQ(fcntl(late, F_SETLEASE, F_WRLCK), 0);
     static bool gives_up;
     jiv::shell.await_disk = [](const std::string&, const std::function<bool(int)>& wait) {
         return wait(gives_up ? 50 : 20'000);
@@ -147,7 +153,7 @@ TEST_F(sequences, a_disk_that_hangs_keeps_no_window_waiting)
     EXPECT_NE(reported, ""); // by the thread that waited
 
     jiv::shell.await_disk = nullptr;
-    std::ofstream(late).close();
+    close(late);
 }
 
 TEST_F(sequences, a_list_names_frames_that_need_not_exist)

@@ -2,6 +2,7 @@
 
 #include "platform/replace_file.h"
 #include "platform/system.h"
+#include "player/base/paths.h"
 
 #include <algorithm>
 
@@ -25,6 +26,7 @@ template <class Error>
 
 input_file::input_file(const std::string& path, failure_text text) : path_(path), text_(text)
 {
+    if (is_special_file(path)) throw io::open_error(path, special_file_text);
     int error = file_.open(path, platform::open_mode::read, platform::access_hint::sequential);
     if (error == 0) error = file_.size(size_);
     if (error) fail<io::open_error>(path, text, error, "CreateFile");
@@ -89,6 +91,7 @@ std::int64_t input_file::read_at(std::int64_t offset, void* buffer, std::int64_t
     std::int64_t done = 0;
     const int error = file_.read_at(offset, buffer, count, done);
     if (error) fail<io::read_error>(path_, text_, error, "ReadFile");
+    if (done < std::min(count, size_ - offset)) has_shrunk_ = true;
     return done;
 }
 

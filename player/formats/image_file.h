@@ -4,6 +4,7 @@
 #include "player/base/streams.h"
 #include "player/image/image.h"
 
+#include <atomic>
 #include <bit>
 #include <cstdint>
 #include <cstring>
@@ -72,6 +73,8 @@ class input_file : public io::binary_reader
 
     // For readers that take large pieces from anywhere, on several threads. Leaves the position.
     std::int64_t read_at(std::int64_t offset, void* buffer, std::int64_t count) const;
+    // Whether anything was missing that the file had when it was opened: somebody is writing it anew.
+    bool has_shrunk() const { return has_shrunk_; }
     // See platform::file.
     bool read_uncached(std::int64_t offset, void* buffer, std::int64_t count)
     {
@@ -87,6 +90,7 @@ class input_file : public io::binary_reader
     std::vector<unsigned char> buffer_;
     std::int64_t buffer_begin_ = 0; // where in the file the buffer's bytes come from
     std::int64_t buffer_end_ = 0;
+    mutable std::atomic<bool> has_shrunk_ = false;
 };
 
 // The whole file.

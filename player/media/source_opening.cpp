@@ -165,6 +165,10 @@ bool open_reader_source(track_info& layer, ti_source_type kind, const std::strin
         report_open_error_text(path, "No such file or directory");
         return false;
     }
+    if (kind != ti_source_type::shmem && is_special_file(path)) {
+        report_open_error_text(path, special_file_text);
+        return false;
+    }
     switch (kind) {
     case ti_source_type::ffmpeg:
         return open_movie_source(layer, path, rate);

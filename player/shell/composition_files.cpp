@@ -173,7 +173,8 @@ void open_stored_source(track_info& layer)
     const bool has_pictures =
         layer.source_type == ti_source_type::image || layer.source_type == ti_source_type::sequence;
     if (!has_pictures || has_source_file(layer)) return;
-    report_open_error_text(layer.source_file(), "No such file or directory");
+    const std::string file = layer.source_file();
+    report_open_error_text(file, is_special_file(file) ? special_file_text : "No such file or directory");
     note_failed_file();
 }
 
