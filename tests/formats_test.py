@@ -56,6 +56,19 @@ class Formats(PlayerTest):
                     done = self.run_player(name, "--still_image", word, "--exit")
                     self.assertEqual((done.returncode, name in done.stderr), (status, status == 1), (name, word, done))
 
+    def test_frames_that_are_written_anew_while_they_are_read_are_told(self):
+        self.file("a.png", "convert -size 256x192 xc: +noise Random -depth 8")
+        self.file("a.dds", f"convert {self.folder}/a.png -define dds:compression=none")
+        for kind in ("bmp", "dds", "dpx", "exr", "psd", "tga", "tif"):  # others are read in one piece
+            name = f"a.{kind}"
+            if not (self.folder / name).exists():
+                self.convert("a.png", name)
+            # The file ends behind the first piece that is read of it, though it was longer when it was opened.
+            done = self.run_program("strace", "-f", "-qqq", "-o", "/dev/null", "-P", self.folder / name,
+                                    "-e", "inject=pread64:retval=0:when=2+", programs / "zantorplayer", name,
+                                    "--still_image", "--save_frame_as=o.png", "--exit")
+            self.assertEqual((done.returncode, name in done.stderr), (1, True), (name, done))
+
     def test_a_full_disk_is_an_error(self):
         noise = self.file("noise.png", "convert -size 512x512 xc: +noise Random -depth 8")
         targets = [f"n.{kind}" for kind in ("bmp", "cin", "dpx", "exr", "jpg", "png", "psd", "sgi", "tga", "tif")]

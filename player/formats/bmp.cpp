@@ -82,6 +82,7 @@ class bmp_fmt final : public format
             if (bits == 24) split_bgr24(row.data(), blue, green, red, count);
             if (bits == 32) split_bgra32(row.data(), blue, green, red, out.planes[3].data() + at, count);
         }
+        if (file.has_shrunk()) note_early_end(out);
         if (bits == 32) drop_unused_alpha(out);
     }
 

@@ -256,6 +256,7 @@ void dds_fmt::load(image& out, const std::string& path, const layer&) const
         }
     };
     parallel_ranges(static_cast<int>(height / side), width * height, load_rows);
+    if (file.has_shrunk()) note_early_end(out);
 }
 
 const dds_fmt dds;

@@ -167,6 +167,7 @@ void dpx_fmt::load(image& out, const std::string& path, const layer&) const
     const std::int64_t grain = in_one_piece && is_new ? std::max<std::int64_t>(large_page / row_bytes, 1) : 0;
     parallel_ranges(layout.height, std::int64_t{layout.width} * layout.height, read_rows,
                     static_cast<int>(grain));
+    if (file.has_shrunk()) note_early_end(out);
 }
 
 } // namespace img
