@@ -1,6 +1,8 @@
 #include "player/media/helper_program.h"
 
+#include "platform/system.h"
 #include "player/base/app_folders.h"
+#include "player/base/command_messages.h"
 
 #include <algorithm>
 #include <array>
@@ -13,6 +15,7 @@ int helper_program::start(const std::string& program, const std::string& movie)
     if (folder.empty()) return -101;
     const platform::program_settings pipes{.input = platform::new_pipe, .output = platform::new_pipe};
     const int error = process_.start({folder + program, movie}, pipes);
+    if (error) report_open_error_text(folder + program, platform::error_text(error));
     running_ = started_ = error == 0;
     return error;
 }
