@@ -18,6 +18,12 @@ std::string literal(std::string_view text)
     return escape_characters(text, "\"\\[]$");
 }
 
+// A file's name is read once more, and that time anything but a quotation mark has a meaning again.
+std::string literal_file(std::string_view path)
+{
+    return literal(escape_characters(path, "\\[]$"));
+}
+
 // Everything that a layer's nodes depend on besides the layer.
 struct placement {
     const jiv::state* state; // null for layers that go into somebody else's script
@@ -86,7 +92,7 @@ void write_ignore_alpha(std::string& out, int first, int last)
 void write_nuke_read_node(std::string& out, const track_info& layer, const placement& place,
                           const std::string& path, std::int64_t first, std::int64_t last)
 {
-    script_printf(out, "Read {\n inputs 0\n file \"%s\"\n", literal(path).c_str());
+    script_printf(out, "Read {\n inputs 0\n file \"%s\"\n", literal_file(path).c_str());
     write_format(out, {layer.width, layer.height}, layer.aspect * (place.state ? place.state->aspect() : 1));
     script_printf(out, " before black\n after black\n first %d\n last %d\n%s}\n\n", math::saturated(first),
                   math::saturated(last), layer.visible ? "" : " disable true\n");

@@ -79,7 +79,7 @@ TEST(NukeScript, StacksWhatHasNodes)
     top.tf.set_hue(1, 10);
     const std::string text = nuke_script(state);
     for (const char* const part :
-         {" first_frame 101\n", " file \"/\\[a\\]\\$/t.%03d.exr\"\n", " first 201\n last 202\n",
+         {" first_frame 101\n", " file \"/\\\\\\[a\\\\\\]\\\\\\$/t.%03d.exr\"\n", " first 201\n last 202\n",
           "\"frame >= 201 && frame <= 202\"", " time_offset -100\n", "ColorMatrix {\n matrix {\n  { ",
           "Merge2 {\n inputs 2\n operation over\n mix 0.000000\n}\n"})
         EXPECT_THAT(text, HasSubstr(part));
