@@ -1,5 +1,6 @@
 #include "player/export/lookup_import.h"
 
+#include "player/base/command_messages.h"
 #include "player/base/paths.h"
 #include "player/base/text.h"
 #include "player/base/usage.h"
@@ -20,6 +21,8 @@ namespace {
 // More than any program writes.
 constexpr int largest_cube = 256;
 constexpr int longest_curve = 65536;
+// A .3dl may have some behind its colours.
+constexpr std::size_t other_lines = 20;
 
 // What stands for 1 among integers of a file that doesn't say so.
 double full_scale(double largest)
@@ -106,12 +109,19 @@ void read_cube_lut(const std::string& path, lookup_table& table, bool display)
 // --- .3dl
 
 template <class Number>
-bool begins_with_numbers(std::string_view line)
+int count_numbers(std::string_view line)
 {
     Number number;
-    for (int i = 0; i < 4; i++)
-        if (!take_number(line, number)) return false;
-    return true;
+    int count = 0;
+    while (take_number(line, number))
+        count++;
+    return count;
+}
+
+std::size_t cubed(int size)
+{
+    const auto side = static_cast<std::size_t>(size);
+    return side * side * side;
 }
 
 void read_3dl_lut(const std::string& path, lookup_table& table)
@@ -121,8 +131,9 @@ void read_3dl_lut(const std::string& path, lookup_table& table)
     std::string_view line;
     do
         line = lines.required();
-    while (!begins_with_numbers<double>(line));
-    const bool integers = begins_with_numbers<int>(line);
+    while (count_numbers<double>(line) < 4);
+    const bool integers = count_numbers<int>(line) >= 4;
+    const int inputs = std::min(count_numbers<double>(line), largest_cube);
 
     std::vector<lookup_color> cube;
     double largest = 0;
@@ -132,15 +143,16 @@ void read_3dl_lut(const std::string& path, lookup_table& table)
         std::fill(color.begin() + static_cast<std::ptrdiff_t>(count), color.end(), 0);
         cube.push_back(make_color(color[0], color[1], color[2]));
         largest = std::max(largest, std::ranges::max(color));
-        constexpr std::size_t most = std::size_t{largest_cube} * largest_cube * largest_cube;
-        if (cube.size() > most + 100) throw io::invalid_format(path, "Invalid 3D table size");
+        if (cube.size() > cubed(largest_cube) + other_lines)
+            throw io::invalid_format(path, "Invalid 3D table size");
     }
-    // There may be other lines at the end.
     int size = static_cast<int>(std::lround(std::cbrt(static_cast<double>(cube.size()))));
-    if (static_cast<std::size_t>(size) * static_cast<std::size_t>(size) * static_cast<std::size_t>(size) >
-        cube.size())
-        size--;
+    if (cubed(size) > cube.size()) size--;
     if (size < 1) throw io::eof_error(path);
+    if (cube.size() < cubed(inputs) && cube.size() > cubed(size) + other_lines) {
+        report_io_exception(io::eof_error(path)); // of a larger cube, these are in the wrong places
+        note_failed_file();
+    }
 
     if (integers) {
         const double white = lines.first_line() == own_3dl_line ? 4095 : full_scale(largest);

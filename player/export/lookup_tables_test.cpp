@@ -1,3 +1,4 @@
+#include "player/base/command_messages.h"
 #include "player/base/exceptions.h"
 #include "player/export/lookup_export.h"
 #include "player/export/lookup_import.h"
@@ -133,6 +134,16 @@ TEST_F(LookupTables, TellWhatIsWrongWithThem)
         }
         EXPECT_EQ(table.values_3d(), some_cube(true).values_3d());
     }
+
+    // What is left of a cube with five nodes an axis is more than one with three. It counts all the same.
+    static std::string told;
+    command_message_hook = [](const std::string& line) { told += line; };
+    std::string cut = "0 1 2 3 4\n";
+    for (int i = 0; i < 60; i++)
+        cut += "1 1 1\n";
+    EXPECT_NE(import("cut.3dl", cut).table_3d(), nullptr);
+    command_message_hook = nullptr;
+    EXPECT_THAT(told, testing::HasSubstr("cut.3dl\": Unexpected end of file"));
 }
 
 TEST_F(LookupTables, ViewsOfAConfiguration)
