@@ -90,6 +90,22 @@ class Packing(InstallerTest):
             _, description, files = self.read_archive(self.pack("--archive").read_bytes())
             self.assertEqual(files, description)
 
+    def test_holds_the_program_once(self):
+        """The installer is among the files, under whichever name, and stands in front of them anyway."""
+        program = (programs / "installer").read_bytes()
+        names = "installer", "setup"
+        for name in names:
+            (self.files / name).write_bytes(program)
+        self.describe("".join(f"<FN Dest='[DIR]'>{name}</FN>" for name in names))
+        packed = self.pack("--override=config=1 => backup=0")
+        self.assertLess(packed.stat().st_size, len(program) + 10000)
+        for installer, *words in [packed], [programs / "installer", f"-bin={packed}", f"-binaryOffset={len(program)}"]:
+            place = self.folder / f"place{len(words)}"
+            done = self.run_installer("-auto", f"-VARIABLE_DIR={place}", *words, installer=installer)
+            self.assertEqual(done.returncode, 0, done.stdout)
+            for name in names:
+                self.assertTrue((place / name).read_bytes() == program, name)
+
     def test_same_bytes_from_any_number_of_threads(self):
         with open(self.files / "a.txt", "wb") as file:
             for i in range(40):

@@ -1,5 +1,6 @@
 #include "installer/front/patched_blocks.h"
 
+#include <algorithm>
 #include <cstring>
 #include <string_view>
 
@@ -7,12 +8,11 @@ namespace {
 
 // The packer finds these places by their texts, so each text stands here and nowhere else. They are volatile:
 // the compiler must not take them for what they are now.
-volatile char offsetBlock[20] = "_BINARYIMAGEOFFSET_";
-
 volatile struct {
+    char offset[20];
     char rules[4096];
     char end[34];
-} overrides = {"_INSTALL_STATIC_CMD_OVERRIDE_", "_INSTALL_CMD_OVERRIDE_BUFFER_END_"};
+} blocks = {"_BINARYIMAGEOFFSET_", "_INSTALL_STATIC_CMD_OVERRIDE_", "_INSTALL_CMD_OVERRIDE_BUFFER_END_"};
 
 template <std::size_t size>
 std::string read(const volatile char (&block)[size])
@@ -27,14 +27,26 @@ std::string read(const volatile char (&block)[size])
 
 std::string overrideBlock()
 {
-    return read(overrides.rules);
+    return read(blocks.rules);
 }
 
 std::optional<std::int32_t> payloadOffset()
 {
-    const std::string block = read(offsetBlock);
+    const std::string block = read(blocks.offset);
     if (block.starts_with("_BIN")) return std::nullopt;
     std::int32_t offset = 0;
     std::memcpy(&offset, block.data(), sizeof offset);
     return offset;
+}
+
+const volatile void* patchedBlocks()
+{
+    return &blocks;
+}
+
+void takePatchedBlocks(const volatile void* taken)
+{
+    const auto* from = static_cast<const volatile char*>(taken);
+    auto* to = reinterpret_cast<volatile char*>(&blocks);
+    std::copy(from, from + sizeof blocks, to);
 }

@@ -33,7 +33,10 @@ static_assert(sizeof(PayloadHeader) == 72);
 struct EntryHeader {
     static constexpr std::uint32_t fileTag = 0x63280020;
     static constexpr std::uint32_t endTag = 0x63280013;
-    enum Flags : std::uint32_t { duplicate = 2 }; // has the data of the entry whose alias its name is
+    enum Flags : std::uint32_t {
+        duplicate = 2, // has the data of the entry whose alias its name is
+        program = 4    // is the program in front of the archive; the data is a ProgramChange
+    };
 
     std::uint32_t tag = endTag;
     std::int64_t rawSize = 0;
@@ -44,6 +47,12 @@ struct EntryHeader {
     char alias[276] = {};
 };
 static_assert(sizeof(EntryHeader) == 616);
+
+// The packer writes into the program. Behind this header stand the bytes that were there before.
+struct ProgramChange {
+    std::int64_t position = 0;
+};
+static_assert(sizeof(ProgramChange) == 8);
 
 struct InstallationsHeader {
     std::uint32_t count = 0;

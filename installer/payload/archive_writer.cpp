@@ -75,7 +75,7 @@ ErrorCode deflate(const FileBytes& raw, FileBytes& stream)
 class RawBlob
 {
   public:
-    explicit RawBlob(const std::vector<ArchiveFile>& files);
+    explicit RawBlob(const ArchiveContents& contents);
     std::int64_t size() const { return size_; }
     ErrorCode read(std::int64_t begin, FileBytes& part) const; // as many bytes as the part has
 
@@ -86,15 +86,20 @@ class RawBlob
         EntryHeader header;
     };
     std::vector<Entry> entries_;
+    const std::optional<ArchiveProgram>& program_;
     std::int64_t size_ = 0;
 };
 
-RawBlob::RawBlob(const std::vector<ArchiveFile>& files)
+RawBlob::RawBlob(const ArchiveContents& contents) : program_(contents.program)
 {
     // A duplicate has no name of its own, so only files of the same name can share their data.
     std::map<std::tuple<std::string_view, std::int64_t, TUtils::Md5Digest>, std::string_view> aliases;
-    for (const ArchiveFile& file : files) {
+    for (const ArchiveFile& file : contents.files) {
         Entry entry{size_, &file.path, headerOf(file)};
+        if (program_ && file.size == program_->size && file.digest == program_->digest) {
+            entry.header.flags = EntryHeader::program;
+            entry.header.storedSize = static_cast<std::int64_t>(program_->change.size());
+        }
         const auto [first, isNew] = aliases.try_emplace({file.name, file.size, file.digest}, file.alias);
         if (!isNew) {
             entry.header.flags = EntryHeader::duplicate;
@@ -127,6 +132,12 @@ ErrorCode RawBlob::read(std::int64_t begin, FileBytes& part) const
         const std::int64_t count =
             std::min(entry->header.storedSize - (within - headerSize), part.size - done);
         if (count <= 0) continue;
+        if (entry->header.flags & EntryHeader::program) {
+            program_->change.copy(part.data.get() + done, static_cast<std::size_t>(count),
+                                  static_cast<std::size_t>(within - headerSize));
+            done += count;
+            continue;
+        }
         PayloadFile file;
         auto error = file.open(entry->path->c_str());
         if (!error) error = file.read(within - headerSize, part.data.get() + done, count);
@@ -166,10 +177,10 @@ ErrorCode writeDescription(const std::vector<ArchiveFile>& files, Output& output
     return {};
 }
 
-ErrorCode writeFileData(const std::vector<ArchiveFile>& files, Output& output, PayloadHeader& header)
+ErrorCode writeFileData(const ArchiveContents& contents, Output& output, PayloadHeader& header)
 {
-    if (files.empty()) return {};
-    const RawBlob blob(files);
+    if (contents.files.empty()) return {};
+    const RawBlob blob(contents);
     std::int64_t chunkSize = usualChunk;
     while (chunkSize * SolidHeader::maxChunks < blob.size())
         chunkSize += 1 << 20;
@@ -204,7 +215,7 @@ ErrorCode writeFileData(const std::vector<ArchiveFile>& files, Output& output, P
     }
     header.dataRawSize = blob.size();
     header.dataStoredSize = output.position() - start;
-    header.dataCount = static_cast<std::int32_t>(files.size());
+    header.dataCount = static_cast<std::int32_t>(contents.files.size());
     return output.writeAt(table, chunks.data(), tableSize);
 }
 
@@ -266,7 +277,7 @@ ErrorCode writeArchive(const ArchiveContents& contents, platform::file& file, st
     header.flags = PayloadHeader::hasDescription;
     output.skip(sizeof header);
     if (auto error = writeDescription(contents.description, output, header)) return error;
-    if (auto error = writeFileData(contents.files, output, header)) return error;
+    if (auto error = writeFileData(contents, output, header)) return error;
     if (!contents.installations.empty()) {
         header.installationsOffset = output.position() - position;
         if (auto error = writeInstallations(contents.installations, output)) return error;

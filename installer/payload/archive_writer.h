@@ -5,6 +5,7 @@
 #include "utility/md5.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -17,10 +18,18 @@ struct ArchiveFile {
     TUtils::Md5Digest digest = {};
 };
 
+// The program that the archive will stand behind, as it was before the packer wrote into it.
+struct ArchiveProgram {
+    std::int64_t size = 0;
+    TUtils::Md5Digest digest = {};
+    std::string change; // a ProgramChange with its bytes
+};
+
 struct ArchiveContents {
     std::vector<ArchiveFile> description; // install.xml and what its dialogs show
     std::vector<ArchiveFile> files;
     std::vector<ArchiveFile> installations; // complete archives of other products
+    std::optional<ArchiveProgram> program;  // needn't lie among the files once more
 };
 
 // Reads all files and fills in their sizes and digests.

@@ -100,24 +100,68 @@ EntryHeader CompressedBlob::entry(int index) const
     return header;
 }
 
+std::string_view CompressedBlob::stored(int index) const
+{
+    const auto begin = static_cast<std::size_t>(entries_[static_cast<std::size_t>(index)] + headerSize);
+    return bytes_.view().substr(begin, static_cast<std::size_t>(entry(index).storedSize));
+}
+
+ErrorCode CompressedBlob::restoreProgram(const PayloadFile& file, std::int64_t size)
+{
+    TUtils::Md5Digest digest = {};
+    for (int i = 0; i < static_cast<int>(entries_.size()); ++i) {
+        const EntryHeader header = entry(i);
+        if (!isProgram(header)) continue;
+        if (!program_.data) {
+            if (auto error = readProgram(file, size, stored(i))) return error;
+            digest = TUtils::computeMd5(program_.view());
+        }
+        if (header.digest != digest || header.rawSize != size) {
+            return ErrorCode::make("CompressedBlob::restoreProgram", -3,
+                                   "The program in front of the archive isn't the one it was packed with");
+        }
+    }
+    return {};
+}
+
+// As it was before this change.
+ErrorCode CompressedBlob::readProgram(const PayloadFile& file, std::int64_t size, std::string_view stored)
+{
+    if (!program_.allocate(size)) {
+        return ErrorCode::make("CompressedBlob::restoreProgram", -5,
+                               "Failed to allocate memory for the program (size: %lld)",
+                               static_cast<long long>(size));
+    }
+    if (auto error = file.read(0, program_.data.get(), size)) return error;
+    ProgramChange change;
+    if (stored.size() < sizeof change) return {};
+    std::memcpy(&change, stored.data(), sizeof change);
+    stored.remove_prefix(sizeof change);
+    if (change.position >= 0 && change.position <= size - static_cast<std::int64_t>(stored.size()))
+        stored.copy(program_.data.get() + change.position, stored.size());
+    return {};
+}
+
 ErrorCode CompressedBlob::extract(int index, FileBytes& file) const
 {
     constexpr const char* here = "DecompressManager::extractFile";
     const EntryHeader header = entry(index);
-    if (header.rawSize < 0 || (isRaw_ && header.rawSize > header.storedSize)) {
+    const std::string_view stored = isProgram(header) ? program_.view() : this->stored(index);
+    const auto storedSize = static_cast<std::int64_t>(stored.size());
+    if (header.rawSize < 0 || (isRaw_ && header.rawSize > storedSize)) {
         return ErrorCode::make(here, -4, "Invalid input parameters for file decompression (file index: %d).",
                                index);
     }
-    if (header.storedSize <= 0 && header.rawSize > 0) {
+    if (storedSize <= 0 && header.rawSize > 0) {
         return ErrorCode::make(here, 2, "Decompressed file is empty. (size: %lld)",
-                               static_cast<long long>(header.storedSize));
+                               static_cast<long long>(storedSize));
     }
     const auto inflatingFailed = [&](int result) {
         return ErrorCode::wrap(ErrorCode::make("DecompressHelpers::zlibDecompress", result,
                                                "Encountered error in zlib decompression!"),
                                here, -1, "ZLib decompression error.");
     };
-    if (!isRaw_ && !mayExpandTo(header.storedSize, header.rawSize)) return inflatingFailed(zlibBadData);
+    if (!isRaw_ && !mayExpandTo(storedSize, header.rawSize)) return inflatingFailed(zlibBadData);
 
     // Enough for a stream that yields a little more than it should.
     const std::int64_t room = header.rawSize + (isRaw_ || header.rawSize == 0 ? 0 : 1024);
@@ -127,12 +171,10 @@ ErrorCode CompressedBlob::extract(int index, FileBytes& file) const
             here, -5, "Failed to allocate memory for the decompressed file (size: %lld, message: %s)",
             static_cast<long long>(room), "out of memory");
     }
-    const char* stored = bytes_.data.get() + entries_[static_cast<std::size_t>(index)] + headerSize;
     if (isRaw_) {
-        std::memcpy(output.data.get(), stored, static_cast<std::size_t>(header.rawSize));
+        stored.copy(output.data.get(), static_cast<std::size_t>(header.rawSize));
     } else if (header.rawSize > 0) {
-        const int result = zlibUncompress({stored, static_cast<std::size_t>(header.storedSize)},
-                                          output.data.get(), room, output.size);
+        const int result = zlibUncompress(stored, output.data.get(), room, output.size);
         if (result != zlibOk) return inflatingFailed(result);
         output.data[static_cast<std::size_t>(output.size)] = '\0';
     }

@@ -86,7 +86,12 @@ ErrorCode DecompressManager::init(const char* path, std::int64_t offset, int par
     }
     if (missing & payloadFileData && header_.dataStoredSize > 0) {
         const std::int64_t size = hasDescription ? header_.dataStoredSize : file.size() - first;
-        if (auto error = fileData_.load(file, first + descriptionSize, size, header_.dataCount)) return error;
+        auto error = fileData_.load(file, first + descriptionSize, size, header_.dataCount);
+        if (!error) error = fileData_.restoreProgram(file, offset_);
+        if (error) {
+            fileData_.release();
+            return error;
+        }
         loaded_ |= payloadFileData;
     }
     if (missing & payloadInstallations && header_.installationsOffset > 0) {

@@ -120,6 +120,37 @@ TEST_F(DecompressManagerTest, SurvivesAnyDamage)
     }
 }
 
+// The program that the archive stands behind is among its files, under two names, and was written into.
+TEST_F(DecompressManagerTest, TakesTheProgramFromItsOwnFile)
+{
+    const std::string original = "the program, 0000", program = "the program, 1234";
+    ArchiveContents contents;
+    contents.files = {file("installer", "installer", original), file("x", "x", "first"),
+                      file("setup", "binsetup", original), file("installer", "other", program)};
+    ASSERT_FALSE(measureFiles(contents.files));
+    const ProgramChange change{13};
+    contents.program = {17, TUtils::computeMd5(original),
+                        std::string(reinterpret_cast<const char*>(&change), sizeof change) + "0000"};
+    const std::string archive = write(contents);
+    const auto openBehind = [&](const std::string& front) {
+        const auto size = static_cast<std::int64_t>(front.size());
+        return manager_->init(folder_.write("packed", front + archive).c_str(), size, payloadFileData);
+    };
+    ASSERT_FALSE(openBehind(program));
+    EXPECT_EQ(text("installer"), original);
+    EXPECT_EQ(text("binsetup"), original);
+    EXPECT_EQ(text("other"), program);
+    EXPECT_EQ(text("x"), "first");
+    CompressedFileEntry entry;
+    ASSERT_FALSE(manager_->getFileInfo("installer", entry));
+    EXPECT_EQ(entry.size, 17);
+
+    for (const char* other : {"the prograM, 1234", "the program, 12345", "the prog", ""}) {
+        EXPECT_THAT(openBehind(other).toString().c_str(), HasSubstr("isn't the one it was packed with"));
+        EXPECT_FALSE(manager_->containsFile("x"));
+    }
+}
+
 // A plain blob of these entries, as other packers write them.
 std::string plainArchive(std::vector<EntryHeader> entries, const std::string& data = {})
 {

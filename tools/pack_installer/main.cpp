@@ -73,16 +73,17 @@ void pack(const Order& order)
     char folder[1560];
     if (!TUtils::getModuleDirectory(folder, sizeof folder)) throw Refusal("Can't find the installer");
     const std::string installer = std::string(folder) + "installer";
-    std::string program;
+    PreparedProgram program;
     if (!order.archiveOnly) program = prepareProgram(installer, order.rules);
-    const ArchiveContents contents = readProduct(order.paths[0], order.paths[1], order.archiveOnly);
+    ArchiveContents contents = readProduct(order.paths[0], order.paths[1], order.archiveOnly);
+    if (!order.archiveOnly) contents.program = program.original;
 
     const std::string& path = order.paths[2];
     refuseToOverwrite(path, contents, installer);
     platform::file_replacement output;
     check(output.open(path), path);
-    check(output.write(program.data(), static_cast<std::int64_t>(program.size())), path);
-    auto end = static_cast<std::int64_t>(program.size());
+    check(output.write(program.bytes.data(), static_cast<std::int64_t>(program.bytes.size())), path);
+    auto end = static_cast<std::int64_t>(program.bytes.size());
     refuseOn(writeArchive(contents, output.file(), end), "Can't write " + path);
     if (!order.archiveOnly) {
         std::vector<ArchiveFile> whole = {{output.temporary_path()}};

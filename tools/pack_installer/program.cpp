@@ -1,9 +1,11 @@
 #include "tools/pack_installer/program.h"
 
 #include "installer/front/command_line_arguments.h"
+#include "installer/payload/archive_format.h"
 #include "platform/file.h"
 #include "tools/pack_installer/refusal.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <cstring>
 #include <string_view>
@@ -99,11 +101,23 @@ std::string overrideBlock(const std::vector<std::string>& rules)
     return block;
 }
 
+// What has to be written over the program to have the original again.
+std::string changeBack(const std::string& original, const std::string& program)
+{
+    const auto first = std::ranges::mismatch(original, program).in1 - original.begin();
+    const auto behind =
+        original.rend() - std::mismatch(original.rbegin(), original.rend(), program.rbegin()).first;
+    const ProgramChange change{first};
+    std::string bytes(reinterpret_cast<const char*>(&change), sizeof change);
+    return bytes.append(original, static_cast<std::size_t>(first), static_cast<std::size_t>(behind - first));
+}
+
 } // namespace
 
-std::string prepareProgram(const std::string& path, const std::vector<std::string>& rules)
+PreparedProgram prepareProgram(const std::string& path, const std::vector<std::string>& rules)
 {
-    std::string program = readWhole(path);
+    const std::string original = readWhole(path);
+    std::string program = original;
     const std::size_t offsetBlock = findBlock(program, "_BINARYIMAGEOFFSET_");
     const std::size_t rulesBlock = findBlock(program, "_INSTALL_STATIC_CMD_OVERRIDE_");
     if (program.size() > INT32_MAX) throw Refusal("The program has 2 GiB or more: " + path);
@@ -114,5 +128,7 @@ std::string prepareProgram(const std::string& path, const std::vector<std::strin
         const std::string block = overrideBlock(rules);
         program.replace(rulesBlock, block.size(), block);
     }
-    return program;
+    const ArchiveProgram before = {static_cast<std::int64_t>(original.size()), TUtils::computeMd5(original),
+                                   changeBack(original, program)};
+    return {std::move(program), before};
 }
