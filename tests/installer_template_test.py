@@ -43,6 +43,13 @@ class Template(InstallerTest):
         self.assertEqual(self.tree(), before)
         self.assertEqual([name for name in os.listdir(self.folder / "registry") if not name.endswith(".lock")], [])
 
+    def test_the_guide_names_a_folder_to_copy(self):
+        guide = (source / "installer" / "DESCRIPTION.md").read_text()
+        folder = re.search("To begin, copy `build/(.*?)`", guide)[1]
+        shutil.copytree(programs.parent / folder, self.folder / "mine")
+        done = self.run_program(programs / "pack_installer", "mine/description", "mine/files", "packed")
+        self.assertEqual((done.returncode, done.stderr), (0, ""))
+
     def test_the_guide_begins_with_a_whole_product(self):
         for folder in "description", "files":
             (self.folder / folder).mkdir()
