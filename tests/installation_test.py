@@ -486,11 +486,12 @@ class Installation(ProductTest):
     def test_records_that_are_missing_or_damaged(self):
         packed = self.pack("<FN Dest='[DIR]'>a</FN>", {"a": ""}, after="<RegisterApplication Special='AutoNext'/>")
         for name in ("install.xml", "install.log"):
-            for fault in ("missing", "damaged"):
-                with self.subTest(name, fault=fault):
+            for fault, end in [("missing", ""), ("damaged", ""), ("damaged", "<UninstallDialogs>")][:3 if name == "install.xml" else 2]:
+                with self.subTest(name, fault=fault, end=end):
                     self.assertEqual(self.install(packed).stdout, success)
                     record = self.place / name
-                    record.unlink() if fault == "missing" else record.write_text("")
+                    text = record.read_text()
+                    record.unlink() if fault == "missing" else record.write_text(text[:text.find(end) + len(end)])
                     done = self.run_installer("-auto", f"-uninstall={self.place}/install.log", "-uninstallApp=P", installer=self.place / "installer")
                     self.assertIn(f"Nothing was removed, as {record} is {fault}. Install the product again", done.stdout + done.stderr)
                     self.assertEqual(self.install(packed).stdout, success)

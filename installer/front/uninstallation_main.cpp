@@ -1,5 +1,6 @@
 #include "installer/front/run_context.h"
 #include "installer/front/uninstaller_copies.h"
+#include "installer/payload/installer_files.h"
 #include "installer/records/action_log.h"
 #include "installer/records/own_records.h"
 #include "installer/system/change_lock.h"
@@ -10,8 +11,10 @@
 #include "platform/own_file.h"
 #include "platform/path.h"
 #include "platform/process.h"
+#include "utility/buffer_stream.h"
 #include "utility/error_text.h"
 #include "utility/files.h"
+#include "utility/xml.h"
 
 #include <cerrno>
 #include <string>
@@ -94,13 +97,23 @@ std::string copyOrItself(const std::string& path, const char* extension, std::ui
     return copy.isNull() ? path : std::string(copy.view());
 }
 
+// What was cut off lacks the end of its first element. It may still have pages, which remove less than all.
+bool isWhole(const std::string& description)
+{
+    FileBytes file;
+    if (InstallerFileUtils::readFileBuf(description.c_str(), file, PFileStream::own)) return false;
+    PBufStream stream(file.data.get(), file.size);
+    PXML tree;
+    return !tree.ParseStreamStrict(stream, 0) && tree.count() > 0 &&
+           file.view().find("</" + std::string(tree.name(0))) != std::string_view::npos;
+}
+
 ErrorCode checkRecords(const std::string& log)
 {
     ParsedActionLog records;
-    PXML description;
     const bool isLogRead = !readActionLog(log.c_str(), records) && !records.descriptionPath.empty();
     const std::string path = isLogRead ? std::string(records.descriptionPath.view()) : log;
-    if (isLogRead && !parseOwnXml(description, path.c_str(), 0) && description.count() > 0) return {};
+    if (isLogRead && isWhole(path)) return {};
     return ErrorCode::make(
         here, -7, "Nothing was removed, as %s is %s. Install the product again, then it can be removed.",
         path.c_str(), platform::examine(path) ? "damaged" : "missing");

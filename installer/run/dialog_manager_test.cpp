@@ -161,6 +161,12 @@ TEST(DialogManager, WithWindowsOperationsRunOnAThreadAndMoveOnAtTheirEnd)
     EXPECT_THAT(broken.calls, ElementsAre("abort"));
 }
 
+TEST(DialogManager, WithoutPagesNothingGoesWell)
+{
+    ScriptedRun run({});
+    EXPECT_THAT(run.dialogs.run().toString().c_str(), testing::HasSubstr("has no pages"));
+}
+
 TEST(DialogManager, ButtonsActPartByPart)
 {
     ScriptedRun run({{"Welcome"}});

@@ -38,7 +38,7 @@ DescriptionReader::DescriptionReader(const std::string& path)
         some->readColourTheme();
         some->readUIConfiguration();
     }
-    hasPages = pages.readDialogs(false) == 0;
+    hasPages = pages.readDialogs(false) == 0 && pages.getDialogCount() > 0;
     uninstallPages.readDialogs(true);
     if (!warnings_.fault.empty()) throw Refusal(warnings_.fault);
 }
