@@ -21,10 +21,10 @@ class Packing(InstallerTest):
         (self.files / "a.txt").write_text("hello\n")
         (self.files / "e").touch()
 
-    def describe(self, files, more="<Dialogs><CopyProgress/></Dialogs>"):
+    def describe(self, files, more="<Dialogs><CopyProgress/></Dialogs>", values=""):
         (self.description / "install.xml").write_text(
             "<ZantorGroupInstallation><ProductDesc><Fullname>P</Fullname><MajorVersion>1</MajorVersion>"
-            "<MinorVersion>0</MinorVersion></ProductDesc><DefValues><Value Name='DIR' DataType='value'>/p</Value></DefValues>"
+            f"<MinorVersion>0</MinorVersion></ProductDesc><DefValues><Value Name='DIR' DataType='value'>/p</Value>{values}</DefValues>"
             f'<FileSet Name="all">{files}</FileSet>{more}</ZantorGroupInstallation>')
 
     def pack(self, *words, output="packed", **environment):
@@ -190,6 +190,14 @@ class Packing(InstallerTest):
                 ("'[ACCEPTED]'=='1'", "[ACCEPTED]=1", "EnableCondition of <Button> is no condition"),
                 ("'[ACCEPTED]'=='1'", "1==1" + " " * 508, "EnableCondition of <Button> has more than 511 bytes"),
                 ('"[DIR]/examples"', '"[DRI]/examples"', 'DRI, which <FN> names. Is "DIR" meant?'),
+                ("<InstallLogFile>[DIR]", "<InstallLogFile>$DIR", "where variables are [NAME]"),
+                ('FileName="[HOST_INI]"', 'FileName="~/host.ini"', "The user's folder is [$HOME]"),
+                ('<Add Type="Uninstall" Dest="[MENU]"', '<Add Type="Uninstall" Dest="menu"', "begins neither with / nor"),
+                ('Target="[DIR]/tool" D', 'Target="$DIR/tool" D', "where variables are [NAME]"),
+                ('Value="[DIR]/settings.conf"', 'Value="$DIR/settings.conf"', "where variables are [NAME]"),
+                ('Port="8123"', 'Port="876500"', "no number from 1 to 65535"),
+                ('Default="somebody"', f'Default="{"x" * 1560}"', "Default of <Value> has more than 1559 bytes"),
+                ("</DefValues>", f"<Trigger Type='VarChange' Variable='DIR' Value='{'x' * 1024}'/></DefValues>", "Value of <Trigger> has more than 1023"),
                 (">DIR</Field>", ">DRI</Field>", "The variable DRI of <Field> has no value"),
                 ("Hello $ARTIST", "Hello $ARTSIT", "Nobody sets the variable ARTSIT"),
                 ("<UnregisterApp", "<UnregistreApp", "have no page UnregisterApplication"),
@@ -202,6 +210,35 @@ class Packing(InstallerTest):
                 done = self.run_program(programs / "pack_installer", "--archive", self.description, self.files, "packed")
                 self.assertIn(words, done.stderr)
                 self.assertEqual(bool(words), bool(done.stderr), done.stderr)
+
+    def test_places_that_lead_nowhere(self):
+        """Files that no machine could install are refused. What may work somewhere is only spoken of, what works packs in peace."""
+        value = "<Value Name='PA' DataType='{}' {}>{}</Value>"
+        file = "<FN Dest='{}'>a.txt</FN>"
+        refused, spoken_of, right = 1, 0, None
+        for dest, kind, more, text, verdict in [
+                ("$DIR/x", "", "", "", refused), ("share/x", "", "", "", refused), ("~/x", "", "", "", refused),
+                ("share/x' Condition='[DIR]==1", "", "", "", spoken_of),
+                ("\\x", "", "", "", right), ("C:\\x", "", "", "", right), ("[$HOME]/x", "", "", "", right),
+                ("[PA]", "value", "", "[DIR]/x", refused), ("[PA]/y", "checkfile", "", "[DIR]/x", refused),
+                ("[PA]", "expandvar", "", "$DIR/x", refused), ("[PA]", "value", "", "x", refused),
+                ("[PA]", "value", "Condition='[DIR]==1'", "[DIR]/x", spoken_of),
+                ("[PA]' Condition='[DIR]==1", "value", "", "none", right),
+                ("[PA]", "value", "Flags='temporary;recalculate'", "[DIR]/x", right),
+                ("[PA]", "expandvar", "Flags='recalculate'", "$DIR/x", right),
+                ("[PA]", "value", "", "$DIR/x", right), ("[PA]", "expandvar", "", "[DIR]/x", right),
+                ("[PA]", "expandvar", "Default='[DIR]'", "", right), ("[PA]", "cmdlinearg", "", "x", right),
+                ("[DIR]", "checkfile", "", "[DIR]/x", spoken_of)]:
+            with self.subTest(dest, kind=kind, more=more, text=text):
+                self.describe(file.format(dest), "<Dialogs><CopyProgress/></Dialogs>", value.format(kind, more, text) if kind else "")
+                done = self.run_program(programs / "pack_installer", self.description, self.files, "packed")
+                spoken = [line for line in done.stderr.splitlines() if "Nobody can remove" not in line]
+                self.assertEqual((done.returncode, bool(spoken)), (verdict or 0, verdict is not right), done.stderr)
+        trigger = "<Dialogs><A>{}</A><CopyProgress/></Dialogs>"
+        for setter, verdict in ("<Trigger EvaluateOn='Start' Type='VarChange' Variable='PA' Value='/y'/>", True), ("<Field Type='Directory'>PA</Field>", False):
+            self.describe(file.format("[PA]"), trigger.format(setter), value.format("value", "", "~/x"))
+            done = self.run_program(programs / "pack_installer", self.description, self.files, "packed")
+            self.assertEqual((done.returncode, "no place" in done.stderr), (0, verdict), done.stderr)
 
     def test_refuses_to_overwrite_what_it_reads(self):
         (self.folder / "link").symlink_to(self.files)
@@ -227,6 +264,16 @@ class Packing(InstallerTest):
         self.describe("<FN>a.txt</FN>", "<InstallationBinary Alias='x'>inner</InstallationBinary><Dialogs><Welcome>"
                       "<PlainEditText>x/a.txt</PlainEditText><PlainEditText>a.txt</PlainEditText></Welcome></Dialogs>")
         self.pack()
+
+    def test_variables_of_products_inside(self):
+        """Right ones pack in peace, also beside one that is only called alike."""
+        self.pack("--archive", output="files/inner")
+        suite = ("<InstallationBinary Alias='in'>inner</InstallationBinary><InstallationBinary Alias='late' OkIfMissing='1'>no</InstallationBinary>"
+                 "<Dialogs><A><Text>{}</Text><Trigger EvaluateOn='Start' Type='VarChange' Variable='in/DIR' Value='[late/DIR]'/></A><CopyProgress/></Dialogs>")
+        for text, spoken_of in ("[in/DIR] [in/XML/ProductDesc/Fullname]", False), ("[in/DRI]", True):
+            self.describe("<FN Dest='[in/DIR]/plugins'>a.txt</FN>", suite.format(text), "<Value Name='IN_DIR' DataType='value'/>")
+            done = self.run_program(programs / "pack_installer", self.description, self.files, "packed")
+            self.assertEqual((done.returncode, "ariable" in done.stderr), (0, spoken_of), done.stderr)
 
     def test_installer_notices_damage(self):
         packed = self.pack()

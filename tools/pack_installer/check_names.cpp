@@ -8,6 +8,7 @@
 #include "installer/variables/variable_references.h"
 #include "tools/pack_installer/described_names.h"
 #include "tools/pack_installer/description_reader.h"
+#include "tools/pack_installer/places.h"
 #include "tools/pack_installer/refusal.h"
 #include "utility/buffer_stream.h"
 
@@ -71,7 +72,7 @@ std::string_view titleOf(const KnownAttribute& attribute)
 class NameCheck
 {
   public:
-    NameCheck(DescriptionReader& reader, const ArchiveContents& contents);
+    NameCheck(DescriptionReader& reader, const ArchiveContents& contents, bool isPart);
     void checkDescription();
     void checkExpandedFiles();
 
@@ -82,6 +83,9 @@ class NameCheck
     void checkWords(const DescriptionElement& element, const KnownAttribute& attribute,
                     const std::string& text);
     void checkValue(const DescriptionElement& element);
+    void checkPlace(const DescriptionElement& element, const KnownAttribute& attribute,
+                    const std::string& text);
+    void checkPort(const DescriptionElement& element);
     void checkCreatedFile(const DescriptionElement& element);
     void checkTrigger(const DescriptionElement& element);
     void checkWord(const DescriptionElement& element, const char* attribute, const char* text,
@@ -98,7 +102,16 @@ class NameCheck
     void checkVariables(const DescriptionElement& element, std::string_view text, Need need);
     void checkVariable(const DescriptionElement& element, std::string_view name, Need need);
     bool isKnown(std::string_view variable) const;
+    bool isOfPart(std::string_view variable) const; // "alias/NAME"
 
+    bool isOptional(const DescriptionElement& element) const;
+    // Fails wherever the element counts. It may count nowhere if that depends on something.
+    void object(const DescriptionElement& element, const std::string& text, bool isSure = true)
+    {
+        if (isSure && !isOptional(element))
+            throw Refusal("Line " + std::to_string(element.line()) + ": " + text);
+        warn(element, text);
+    }
     void warn(const DescriptionElement& element, const std::string& text)
     {
         reader_.warn("Line " + std::to_string(element.line()) + ": " + text);
@@ -107,6 +120,7 @@ class NameCheck
     DescriptionReader& reader_;
     const ArchiveContents& contents_;
     const DescribedNames names_;
+    const Places places_;
     std::map<std::string, std::set<std::string, std::less<>>, std::less<>> parts_; // their variables
 };
 
@@ -122,8 +136,9 @@ std::set<std::string, std::less<>> variablesOf(const ArchiveFile& installation)
     return DescribedNames(tree).variables;
 }
 
-NameCheck::NameCheck(DescriptionReader& reader, const ArchiveContents& contents)
-    : reader_(reader), contents_(contents), names_(reader.description.tree)
+NameCheck::NameCheck(DescriptionReader& reader, const ArchiveContents& contents, bool isPart)
+    : reader_(reader), contents_(contents), names_(reader.description.tree),
+      places_(reader.description, names_, isPart)
 {
     for (const ArchiveFile& installation : contents.installations)
         parts_[installation.alias] = variablesOf(installation);
@@ -189,6 +204,7 @@ void NameCheck::check(const DescriptionElement& element, std::string_view place,
     if (element.is("Value") && place == "DefValues") checkValue(element);
     if (element.is("Trigger")) checkTrigger(element);
     if (element.is("CreateFile")) checkCreatedFile(element);
+    if (element.is("Port") && place == "Firewall" && *element.text()) checkPort(element);
     if (isType(element, "InstallParameter"))
         checkWord(element, "Content", element.get("Content"), vocabulary::shownAnswers);
     if (isType(element, "DiskSpace") && element.get("Content"))
@@ -222,6 +238,7 @@ void NameCheck::check(const DescriptionElement& element, const KnownAttribute& a
             refuseFaults(element, attribute, condition);
         return;
     case '/':
+        checkPlace(element, attribute, text);
         return checkVariables(element, text, Need::all);
     case '$':
         for (const std::string& name : partsOf(text, ';'))
@@ -237,7 +254,7 @@ void NameCheck::check(const DescriptionElement& element, const KnownAttribute& a
         return;
     case '=':
         if (const std::string meant = suggestion(text, names_.declared);
-            !meant.empty() && !names_.declared.contains(text))
+            !meant.empty() && !names_.declared.contains(text) && !isOfPart(text))
             warn(element,
                  "The variable " + text + " of <" + element.name() + "> has no value in DefValues" + meant);
         return;
@@ -276,6 +293,41 @@ void NameCheck::checkActions(const DescriptionElement& element, const std::strin
         warn(element, "There is no element <" + tag + "> with actions to run");
 }
 
+void NameCheck::checkPlace(const DescriptionElement& element, const KnownAttribute& attribute,
+                           const std::string& text)
+{
+    const PXML& tree = reader_.description.tree;
+    const char* parent = tree.name(tree.parent(element.index()));
+    const bool isFile = element.is("FN"), isRecord = parent && TUtils::sameIgnoringCase(parent, "Uninstall");
+    const PlaceFault fault = places_.faultOf(text);
+    // Programs and pictures may have a name alone. What is written would lie wherever the installer starts.
+    constexpr std::string_view written[] = {"Dest", "FileName", "Path"};
+    const bool isWritten = std::ranges::find(written, attribute.name) != std::end(written);
+    const bool isRight = !isWritten || (fault.isValue && isOptional(element));
+    if (fault.text.empty() || (isRight && !fault.isNotation)) return;
+    object(element,
+           std::string(titleOf(attribute)) + " of <" + element.name() + "> is no place: " + fault.text,
+           (isFile || isRecord) && fault.isSure);
+}
+
+void NameCheck::checkPort(const DescriptionElement& element)
+{
+    constexpr int last = 65535;
+    const int port = element.number("Port", 0);
+    if (port < 1 || port > last)
+        object(element, "Port of <Port> is no number from 1 to " + std::to_string(last) + ": " +
+                            (element.get("Port") ? element.get("Port") : ""));
+}
+
+// A condition may keep it away, or the file is missing.
+bool NameCheck::isOptional(const DescriptionElement& element) const
+{
+    const PXML& tree = reader_.description.tree;
+    for (int i = element.index(); i >= 0; i = tree.parent(i))
+        if (tree.getAttribute(i, "Condition") || tree.getAttribute(i, "OkIfMissing")) return true;
+    return false;
+}
+
 void NameCheck::checkCreatedFile(const DescriptionElement& element)
 {
     const std::string_view alias = element.text();
@@ -292,6 +344,8 @@ void NameCheck::checkTrigger(const DescriptionElement& element)
     const char* value = element.get("Value");
     if (value && isType(element, "RunActions")) checkActions(element, value);
     if (isType(element, "UI")) checkWord(element, "Value", value, vocabulary::windowActions);
+    if (const PlaceFault fault = places_.faultOf(value ? value : ""); fault.isNotation && !fault.isValue)
+        warn(element, "Value of <Trigger> is " + fault.text);
 }
 
 // Of an attribute that takes these words with one Type only.
@@ -344,6 +398,8 @@ void NameCheck::checkValue(const DescriptionElement& element)
     if (length > longest)
         throw Refusal("Line " + std::to_string(element.line()) + ": the text of <Value> has more than " +
                       std::to_string(longest) + " bytes, and the variable would stay empty");
+    if (const PlaceFault fault = places_.faultOfValue(element); is("checkfile") && !fault.text.empty())
+        warn(element, "This file is never found: " + fault.text);
     if (is("expandvar")) checkVariables(element, element.text(), Need::all);
     std::string_view rest = element.text(), before, name;
     while ((is("value") || is("checkfile")) && takeDollarName(rest, before, name))
@@ -371,28 +427,40 @@ void NameCheck::checkVariable(const DescriptionElement& element, std::string_vie
                           "> names" + meant);
 }
 
+// Of one that isn't there now, nobody knows the variables. The others also know what every product does.
+bool NameCheck::isOfPart(std::string_view variable) const
+{
+    const std::size_t slash = variable.find('/');
+    if (slash == variable.npos) return false;
+    const std::string_view alias = variable.substr(0, slash), name = variable.substr(slash + 1);
+    if (const auto part = parts_.find(alias); part != parts_.end())
+        return suggestion(name, part->second).empty() || part->second.contains(name);
+    return std::ranges::any_of(reader_.description.all("InstallationBinary"), [&](const auto& installation) {
+        return installation.get("Alias") && installation.get("Alias") == alias;
+    });
+}
+
 bool NameCheck::isKnown(std::string_view variable) const
 {
     const auto is = [&](std::string_view name) { return TUtils::sameIgnoringCase(name, variable); };
     if (variable.starts_with('$') || names_.variables.contains(variable) ||
         std::ranges::any_of(partsOf(vocabulary::variables, ' '), is))
         return true;
+    if (isOfPart(variable)) return true;
     const std::size_t slash = variable.find_first_of("/\\");
     if (slash == variable.npos) return false;
     const std::string first(variable.substr(0, slash)), rest(variable.substr(slash + 1));
     std::string path;
     if (TUtils::sameIgnoringCase(first, "XML")) return reader_.description.findReferred(rest.c_str()) >= 0;
-    if (TUtils::sameIgnoringCase(first, "SHELL"))
-        return !SystemDirsCollection::getDirectory(rest.c_str(), path);
-    const auto part = parts_.find(first);
-    return part != parts_.end() && part->second.contains(rest);
+    return TUtils::sameIgnoringCase(first, "SHELL") &&
+           !SystemDirsCollection::getDirectory(rest.c_str(), path);
 }
 
 } // namespace
 
-void checkNames(DescriptionReader& reader, const ArchiveContents& contents)
+void checkNames(DescriptionReader& reader, const ArchiveContents& contents, bool isPart)
 {
-    NameCheck check(reader, contents);
+    NameCheck check(reader, contents, isPart);
     check.checkDescription();
     check.checkExpandedFiles();
 }

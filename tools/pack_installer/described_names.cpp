@@ -90,6 +90,7 @@ DescribedNames::DescribedNames(const PXML& tree) : tree_(tree)
                 actions.insert(element.get("Value"));
         });
     variables.insert({"CUSTOMIZE", "MTLLIB_DOWNLOAD_DIR"}); // buttons and the engine set them
+    changed = variables;
     variables.insert(declared.begin(), declared.end());
 }
 

@@ -40,6 +40,14 @@ DescriptionReader::DescriptionReader(const std::string& path)
     }
     hasPages = pages.readDialogs(false) == 0 && pages.getDialogCount() > 0;
     uninstallPages.readDialogs(true);
+    // An installer reads these when it looks at its machine.
+    for (const DescriptionElement& list : description.all("DefValues"))
+        for (const DescriptionElement& child : list.children()) {
+            decltype(VariableRecord::value) usual;
+            decltype(TriggerRecord::value) value;
+            child.copy("Default", usual);
+            if (child.is("Trigger")) child.copy("Value", value);
+        }
     if (!warnings_.fault.empty()) throw Refusal(warnings_.fault);
 }
 

@@ -177,6 +177,6 @@ ArchiveContents readProduct(const std::string& description, const std::string& f
     checkShownFiles(reader, shownFiles, contents);
     checkInstalledFiles(reader, shownFiles, contents, isPart);
     checkRemoval(reader);
-    checkNames(reader, contents);
+    checkNames(reader, contents, isPart);
     return contents;
 }
