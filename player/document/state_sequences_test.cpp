@@ -38,6 +38,13 @@ struct sequences : testing::Test {
             img::save_image(img::construct_image("BGR", 8, width, 4), scratch / name);
         }
     }
+    void render(const std::string& name, int first, int count)
+    {
+        texts names;
+        for (int i = first; i < first + count; i++)
+            names.push_back(name + "." + std::to_string(i) + ".png");
+        write_frames(names);
+    }
     bool open(const std::string& name, bool after_selected = false, bool pair_stereo = false)
     {
         return document.open_file_as_layer(scratch / name, false, after_selected, pair_stereo);
@@ -321,6 +328,31 @@ TEST_F(sequences, another_version_brings_its_size_and_length)
     document.finish_looks();
     EXPECT_EQ(layer().width, 20);
     EXPECT_EQ(layer().length(), 25);
+}
+
+TEST_F(sequences, cuts_stay_at_their_frames_when_another_film_comes)
+{
+    render("a", 10, 20);
+    render("b", 10, 30);
+    render("short", 1, 4);
+    write_frames({"still.png"});
+    open("a.10.png");
+    layer().set_in_out_points(5, 14);
+    const struct {
+        const char* file;
+        int in, out;
+    } cases[] = {{"b.10.png", 5, 14}, {"short.1.png", 3, 4}, {"a.10.png", 5, 14}, {"still.png", 5, 14}};
+    for (const auto& c : cases) {
+        ASSERT_TRUE(document.replace_selected_layer(scratch / c.file, false));
+        EXPECT_EQ(layer().in_point(), c.in) << c.file;
+        EXPECT_EQ(layer().out_point(), c.out) << c.file;
+    }
+
+    open("a.10.png");
+    layer().set_in_out_points(5, 20); // to the end
+    document.replace_selected_layer(scratch / "b.10.png", false);
+    EXPECT_EQ(layer().in_point(), 5);
+    EXPECT_EQ(layer().out_point(), 30);
 }
 
 TEST_F(sequences, the_other_eye_becomes_a_second_layer)

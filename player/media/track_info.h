@@ -259,7 +259,8 @@ struct track_info : layer_record {
     // before the one that was the first; below 0 when that and others are gone. Each frame stays at its time.
     // So do points that cut the source; others follow its ends.
     void change_frames(std::int32_t count, std::int64_t ahead = 0);
-    // Shows what another layer shows, for about as long as before. Place, grading and time stay.
+    // Shows what another layer shows. Place, grading and time stay, and so do cuts, as with change_frames();
+    // only a still and a film take each other's length.
     void take_source(const track_info& other);
     // Looks in a folder for the layer's files and takes them from there. Without `force` only when they are
     // missing. A source that had failed to open is tried again.

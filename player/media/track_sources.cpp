@@ -75,6 +75,8 @@ void track_info::take_source(const track_info& other)
         retime = other.retime;
     else if (frames > 1 && other.frames == 1)
         retime = frames;
+    else
+        change_frames(other.frames);
 
     frames = other.frames;
     fpcs = other.fpcs;
