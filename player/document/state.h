@@ -506,8 +506,10 @@ class state : public composition_members, public settings_members, public run_me
     void load_frames_ahead();
     void preload_layer(const track_info& layer) const;
     bool take_files(int index);
+    void move_work_area_end(int frame);
+    void give_back_room();
     void lengthen_notes(int old_end);
-    void make_room_behind(const track_info& layer, int old_out, bool can_follow);
+    void make_room_behind(track_info& layer, int old_out, bool is_growth);
     void make_room_in_front(const track_info& layer, int old_begin);
 };
 

@@ -12,6 +12,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 #include <utility>
@@ -162,6 +163,12 @@ struct settings_members {
     std::uint32_t creation_timestamp_ = 0;
 };
 
+// How the work area's end hangs together with those of the layers. It begins anew when somebody sets it.
+struct work_area_ties {
+    bool to_layers = false;                     // at least one ended there
+    std::optional<std::int32_t> before_version; // where it was until a longer version was chosen
+};
+
 // What ends with the run.
 struct run_members {
     static constexpr int comparison_slot_count = 4;
@@ -176,6 +183,7 @@ struct run_members {
     lib::shared_value<std::array<img::image, 16>> brush_tips_; // none until somebody paints
     std::shared_ptr<undo_action> undo_slot_;
     std::uint64_t saved_composition_hash_ = 0;
+    work_area_ties ties_;
     bool timeline_length_fixed_ = false; // the first layer doesn't change it
     bool was_full_screen_ = false;       // at the last fit_zoom
     math::point2<double> windowed_pan_;  // before the full screen

@@ -75,6 +75,7 @@ void state::layer_position_after()
     const std::vector<std::int32_t> begins = selected_layer_begins();
     const int length = tm_n_;
     const int end = tm_l_;
+    const work_area_ties ties = ties_;
     if (single_selection()) {
         position_layer_after(selected_layer_index(), selected_layer_index() + 1);
     } else {
@@ -87,7 +88,7 @@ void state::layer_position_after()
              beneath = layer++)
             position_layer_after(*layer, *beneath);
     }
-    set_undo_action(std::make_shared<undo_position_after>(*this, begins, length, end));
+    set_undo_action(std::make_shared<undo_position_after>(*this, begins, length, end, ties));
 }
 
 void state::position_layer_after(int index, int other)
@@ -95,7 +96,9 @@ void state::position_layer_after(int index, int other)
     track_info& layer = layer_at(index);
     layer.begin = math::saturated(std::int64_t{layer_at(other).timeline_out_point()} - layer.in_point());
     if (layer.timeline_end() > tm_n_) set_timeline_length(layer.timeline_end(), true);
-    if (layer.timeline_out_point() > tm_l_) set_work_area_end(layer.timeline_out_point());
+    if (layer.timeline_out_point() <= tm_l_) return;
+    tm_l_ = layer.timeline_out_point();
+    ties_.to_layers = true;
 }
 
 void state::resize_selected_layer(int begin, int end)

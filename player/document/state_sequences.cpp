@@ -183,20 +183,46 @@ bool state::take_files(int index)
         is_growth = !files->old_out;
         old_out = files->old_out.value_or(old_out);
     }
-    make_room_behind(layer, old_out, is_growth);
+    make_room_behind(layer, std::max(old_out, layer.held.last_end), is_growth);
     if (is_growth && layer.begin < begin) make_room_in_front(layer, begin);
     preload_opened_layer(layer);
     return true;
+}
+
+static void note_last_end(track_info& layer, int frame)
+{
+    layer.held.last_end = layer.timeline_out_point() < frame ? frame : 0;
+}
+
+// Layers that ended with the work area take part when they grow, and so do those that are shorter for now.
+void state::move_work_area_end(int frame)
+{
+    for (track_info& layer : tracks_)
+        if (std::max(layer.timeline_out_point(), layer.held.last_end) == tm_l_) note_last_end(layer, frame);
+    tm_l_ = frame;
+}
+
+// A film made longer by a version that isn't shown any more. Notes that were made longer with it don't count.
+void state::give_back_room()
+{
+    int end = *ties_.before_version;
+    for (const track_info& layer : tracks_) {
+        const int out = layer.timeline_out_point();
+        if (out < tm_l_ || is_shot(layer, tm_f_, tm_l_)) end = std::max(end, out);
+    }
+    if (end >= tm_l_ || end <= tm_f_) return;
+    move_work_area_end(end);
+    if (end == ties_.before_version) ties_.before_version.reset();
 }
 
 // What reached to the end of the film goes on doing so: notes on single frames, and all else that isn't
 // another shot.
 void state::lengthen_notes(int old_end)
 {
-    const int old_timeline = limit_timeline_length(old_end); // so long are notes on the first few frames
     for (track_info& layer : tracks_) {
         const int out = layer.timeline_out_point();
-        if ((out != old_end && out != old_timeline) || out >= tm_l_ || is_shot(layer, tm_f_, old_end))
+        if (layer.timeline_in_point() >= old_end || out < old_end || out >= tm_l_ ||
+            is_shot(layer, tm_f_, old_end))
             continue;
         if (layer.loop_count() > 1)
             layer.set_timeline_out_point(tm_l_); // somebody has it repeated
@@ -205,14 +231,17 @@ void state::lengthen_notes(int old_end)
     }
 }
 
-void state::make_room_behind(const track_info& layer, int old_out, bool can_follow)
+void state::make_room_behind(track_info& layer, int old_out, bool is_growth)
 {
     const int out = layer.timeline_out_point();
+    note_last_end(layer, old_out);
     if (tm_n_ >= old_out && tm_n_ < out) set_timeline_length(out, true);
-    if (tm_l_ != old_out || tm_l_ >= out) return;
+    if (!is_growth && ties_.before_version) give_back_room();
+    if (!ties_.to_layers || tm_l_ != old_out || tm_l_ >= out) return;
     // Who looks at a render's latest frames goes on doing so. The very last one may still be written.
-    const bool follows = can_follow && !playing_ && tm_t_ >= tm_l_ - 2 && tm_t_ <= tm_l_;
-    set_work_area_end(out);
+    const bool follows = is_growth && !playing_ && tm_t_ >= tm_l_ - 2 && tm_t_ <= tm_l_;
+    if (!is_growth && !ties_.before_version) ties_.before_version = tm_l_;
+    move_work_area_end(out);
     lengthen_notes(old_out);
     if (follows && tm_t_ < tm_l_ - 2) set_time(tm_l_ - 2);
 }

@@ -45,6 +45,11 @@ struct sequences : testing::Test {
             names.push_back(name + "." + std::to_string(i) + ".png");
         write_frames(names);
     }
+    void choose_version(int layer, const std::string& version)
+    {
+        document.layer_at(layer).set_version(version);
+        document.finish_looks();
+    }
     bool open(const std::string& name, bool after_selected = false, bool pair_stereo = false)
     {
         return document.open_file_as_layer(scratch / name, false, after_selected, pair_stereo);
@@ -353,6 +358,75 @@ TEST_F(sequences, cuts_stay_at_their_frames_when_another_film_comes)
     document.replace_selected_layer(scratch / "b.10.png", false);
     EXPECT_EQ(layer().in_point(), 5);
     EXPECT_EQ(layer().out_point(), 30);
+}
+
+TEST_F(sequences, a_longer_version_gives_its_room_back)
+{
+    render("s_v1/s", 10, 12);
+    render("s_v2/s", 10, 20);
+    render("s_v3/s", 10, 16);
+    render("s_v4/s", 10, 25);
+    open("s_v1/s.10.png");
+    const auto ends = [&](const texts& versions) {
+        std::vector<int> found;
+        for (const std::string& version : versions) {
+            choose_version(document.layer_count() - 1, version);
+            found.push_back(document.work_area_end());
+        }
+        return found;
+    };
+    using frames = std::vector<int>;
+    EXPECT_EQ(ends({"v2", "v1", "v4", "v3", "v2", "v1"}), (frames{20, 12, 25, 16, 20, 12}));
+
+    // Notes go along, and so does what is undone.
+    document.add_brush_sequence_layer(6, 4, 12);
+    EXPECT_EQ(ends({"v2", "v1", "v4"}), (frames{20, 12, 25}));
+    EXPECT_EQ(layer().timeline_out_point(), 25);
+    document.set_selection({0, 1});
+    document.layer_position_after();
+    document.undo();
+    EXPECT_EQ(ends({"v1"}), frames{12});
+    document.select_layer(0);
+    document.layer_delete_selected();
+
+    // Another layer is still there, and somebody has chosen an end.
+    open("s_v3/s.10.png");
+    EXPECT_EQ(ends({"v2", "v1"}), (frames{20, 16}));
+    document.set_work_area_end(14);
+    EXPECT_EQ(ends({"v2", "v1", "v4"}), (frames{14, 14, 14}));
+    document.set_work_area_end(25);
+    EXPECT_EQ(ends({"v1", "v4"}), (frames{25, 25}));
+}
+
+// A farm deletes the old frames and sends several new ones at a time.
+TEST_F(sequences, a_shot_that_is_rendered_anew_lengthens_the_film)
+{
+    render("s", 10, 30);
+    open("s.10.png");
+    const auto look = [&] {
+        document.rescan_sequence_layer(0);
+        return std::pair(layer().frames, document.work_area_end());
+    };
+    const auto render_anew = [&] {
+        for (const auto& file : std::filesystem::directory_iterator(scratch.path()))
+            std::filesystem::remove(file);
+        render("s", 12, 5);
+    };
+    using ends = std::pair<int, int>;
+    render_anew();
+    EXPECT_EQ(look(), ends(5, 30));
+    render("s", 10, 27);
+    EXPECT_EQ(look(), ends(27, 30));
+    render("s", 37, 13);
+    EXPECT_EQ(look(), ends(40, 40));
+
+    document.set_work_area_end(20);
+    render_anew();
+    EXPECT_EQ(look(), ends(5, 20));
+    render("s", 10, 20);
+    EXPECT_EQ(look(), ends(20, 20));
+    render("s", 30, 5);
+    EXPECT_EQ(look(), ends(25, 20));
 }
 
 TEST_F(sequences, the_other_eye_becomes_a_second_layer)

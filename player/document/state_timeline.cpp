@@ -38,7 +38,7 @@ int state::set_time_from_timecode(img::timecode timecode)
 // Brings time and work area back inside after the timeline became shorter.
 void state::clamp_to_timeline()
 {
-    tm_l_ = std::min(tm_l_, tm_n_);
+    if (tm_l_ > tm_n_) set_work_area_end(tm_n_);
     tm_t_ = std::min(tm_t_, double(tm_n_));
     tm_f_ = std::min(tm_f_, tm_l_ - 1);
 }
@@ -53,13 +53,19 @@ void state::set_timeline_length(int frames, bool keep)
 void state::set_work_area_begin(int frame)
 {
     tm_f_ = std::clamp(frame, 0, tm_n_ - 1);
-    tm_l_ = std::max(tm_l_, tm_f_ + 1);
+    if (tm_l_ <= tm_f_) set_work_area_end(tm_f_ + 1);
 }
 
 void state::set_work_area_end(int frame)
 {
     tm_l_ = std::clamp(frame, 1, tm_n_);
     tm_f_ = std::min(tm_f_, tm_l_ - 1);
+    ties_ = {};
+    for (track_info& layer : tracks_) {
+        if (layer.timeline_out_point() != tm_l_) continue;
+        layer.held.last_end = 0;
+        ties_.to_layers = true;
+    }
 }
 
 void state::work_area_begin_to_previous_in_point()
@@ -114,8 +120,11 @@ void state::shift_frames(int frames)
     tm_l_ = std::max(shifted(tm_l_), 1);
     tm_f_ = std::max(shifted(tm_f_), 0);
     tm_t_ = std::max(tm_t_ - frames, 0.0);
-    for (track_info& layer : tracks_)
+    if (ties_.before_version) ties_.before_version = shifted(*ties_.before_version);
+    for (track_info& layer : tracks_) {
         layer.begin = shifted(layer.begin);
+        if (layer.held.last_end != 0) layer.held.last_end = shifted(layer.held.last_end);
+    }
     clamp_to_timeline();
 }
 

@@ -75,6 +75,9 @@ struct held_media {
     std::shared_ptr<files_look> files;                 // a command's look at them, while it's under way
     files_look_type next_look = files_look_type::none; // they may have changed behind it
     std::optional<source_places> places;
+    // Where the layer ended on the timeline, or the film that it reached to the end of, while it is shorter
+    // for now; else 0.
+    std::int32_t last_end = 0;
     bool has_stored_size = false;                    // a composition's: the files may be others by now
     std::shared_ptr<img::image> direct_source_image; // decoded without the cache
     cache_key direct_source_key;
