@@ -47,6 +47,16 @@ class Commands(SavingTest):
         self.assertEqual(len(told), 1)
         self.assertEqual(self.files("g.*"), [f"g.0000{i}.jpg" for i in (0, 1, 3, 4)])
 
+    def test_a_view_that_came_with_the_composition_is_told_of(self):
+        self.save(self.frames("s", 2), "--save_composition_as=whole.zplcomp", "--zoom=30", "--pan=4,0",
+                  "--save_composition_as=view.zplcomp")
+        mask = ["--save_mask_as_image=a.png"]
+        whole, view = (f"--open_composition={name}.zplcomp" for name in ("whole", "view"))
+        cases = {(whole,): 0, (view,): 1, (view, "--zoom=30"): 1, (view, "--zoom=30", "--pan=4,0"): 0,
+                 (view, "--zoom=100", "--pan=0,0"): 0, (view, "--zoom=100", "--apply_transforms_to_mask=1"): 0}
+        for words, told in cases.items():
+            self.assertEqual(len(self.save(*words, *mask, *mask)), told, words)
+
     def test_light_above_white_is_kept(self):
         """In every kind of file that has room for it, under all its names."""
         picture = self.file("a.exr", "oiiotool --pattern constant:color=4,4,4 32x32 3 -d half -o")

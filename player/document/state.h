@@ -233,13 +233,14 @@ class state : public composition_members, public settings_members, public run_me
     point pan() const { return {math::nearest(pan_position_.x), math::nearest(pan_position_.y)}; }
 
     void set_zoom(double factor);
+    void set_zoom_percent(int percent);
     void set_zoom_x(double factor);
     void zoom_in_step();
     void zoom_out_step();
-    void reset_zoom() { zoom_factor2_ = 100; }
+    void reset_zoom() { set_zoom_percent(100); }
     void set_pan(point position) { set_pan_position({double(position.x), double(position.y)}); }
     void set_pan_position(point_fp position);
-    void reset_pan() { pan_position_ = {}; }
+    void reset_pan() { set_pan_position({}); }
     // Fits all visible layers into a view, or goes back to 100 percent when that is no news.
     void fit_zoom(int view_width, int view_height);
     void set_aspect(double value); // 1 switches the correction off and keeps the old value

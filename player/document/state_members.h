@@ -188,6 +188,8 @@ struct run_members {
     bool was_full_screen_ = false;       // at the last fit_zoom
     math::point2<double> windowed_pan_;  // before the full screen
     int windowed_zoom_ = 100;
+    bool zoom_is_stored_ = false; // a composition's, which nobody has changed since it was opened
+    bool pan_is_stored_ = false;
     bool selection_changed_ = true;
 };
 

@@ -59,6 +59,7 @@ void state::finish_reading()
 
     zoom_factor2_ = std::max(zoom_factor2_, 1);
     pan_position_ = {limited(pan_position_.x, -1e6, 1e6, 0), limited(pan_position_.y, -1e6, 1e6, 0)};
+    zoom_is_stored_ = pan_is_stored_ = true;
     set_selection({selection_.begin(), selection_.end()});
     track_max_ = std::max(track_max_, 0);
     prev_track_max_ = std::max(prev_track_max_, 0);

@@ -11,8 +11,13 @@ namespace jiv {
 
 void state::set_zoom(double factor)
 {
-    // 0.29 * 100 is a hair less than 29.
-    zoom_factor2_ = std::max(1, math::truncated(factor * 100 + 1e-6));
+    set_zoom_percent(math::truncated(factor * 100 + 1e-6)); // 0.29 * 100 is a hair less than 29
+}
+
+void state::set_zoom_percent(int percent)
+{
+    zoom_factor2_ = std::max(1, percent);
+    zoom_is_stored_ = false;
 }
 
 void state::set_zoom_x(double factor)
@@ -24,14 +29,14 @@ void state::zoom_in_step()
 {
     const int z = zoom_factor2_;
     const int step = z >= 100 ? 100 : z >= 50 ? 50 : z >= 10 ? 10 : 1;
-    zoom_factor2_ = math::saturated((std::int64_t{z} / step + 1) * step);
+    set_zoom_percent(math::saturated((std::int64_t{z} / step + 1) * step));
 }
 
 void state::zoom_out_step()
 {
     const int z = zoom_factor2_;
     const int step = z > 100 ? 100 : z > 50 ? 50 : z > 10 ? 10 : 1;
-    zoom_factor2_ = std::max(1, (z - 1) / step * step);
+    set_zoom_percent((z - 1) / step * step);
 }
 
 void state::fit_zoom(int view_width, int view_height)
@@ -67,7 +72,9 @@ void state::fit_zoom(int view_width, int view_height)
 
 void state::set_pan_position(point_fp position)
 {
-    if (std::isfinite(position.x) && std::isfinite(position.y)) pan_position_ = position;
+    if (!std::isfinite(position.x) || !std::isfinite(position.y)) return;
+    pan_position_ = position;
+    pan_is_stored_ = false;
 }
 
 void state::set_aspect(double value)

@@ -133,7 +133,7 @@ bool set_volume(S& s, int percent)
 bool set_zoom(S& s, int percent)
 {
     if (percent < 1) return false;
-    s.zoom_factor2_ = percent;
+    s.set_zoom_percent(percent);
     return true;
 }
 

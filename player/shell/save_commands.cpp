@@ -1,17 +1,21 @@
+#include "player/base/command_messages.h"
 #include "player/base/messages.h"
 #include "player/base/paths.h"
 #include "player/base/usage.h"
 #include "player/commands/command_table.h"
 #include "player/export/run_saves.h"
+#include "player/export/save_words.h"
 #include "player/shell/commands.h"
 #include "player/shell/composition_size.h"
 #include "player/shell/file_dialogs.h"
+#include "player/shell/main_window.h"
 #include "player/shell/progress_dialog.h"
 #include "player/shell/save_dialogs.h"
 #include "player/shell/selected_layer.h"
 #include "player/shell/view.h"
 
 #include <stdexcept>
+#include <utility>
 
 namespace {
 
@@ -30,8 +34,22 @@ void save_frame(state& state, const std::string& path)
     img::save_image_fp(frame_to_save(state), path);
 }
 
+// Who renders a composition without a window hasn't seen at which detail somebody had looked when they saved
+// it.
+void tell_of_stored_view(state& state)
+{
+    const bool is_zoomed = std::exchange(state.zoom_is_stored_, false) && state.zoom() != 1;
+    const bool is_moved = std::exchange(state.pan_is_stored_, false) && !state.mask_transforms_enabled() &&
+                          state.pan() != state::point();
+    if (main_window() || (!is_zoomed && !is_moved)) return;
+    command_printf("The composition is saved as its window showed it, with a zoom of %d and a pan of %d,%d: "
+                   "--zoom=100 --pan=0,0 before this shows all of it\n",
+                   state.zoom_factor2_, state.pan().x, state.pan().y);
+}
+
 void save_mask(state& state, const std::string& path)
 {
+    tell_of_stored_view(state);
     img::save_image_fp(render_mask_image_fp(state), path);
 }
 
@@ -42,6 +60,7 @@ void save_layer(state& state, const std::string& argument)
 
 void save_mask_sequence(state& state, const std::string& argument)
 {
+    if (parse_save_words(argument).extension != ".wav") tell_of_stored_view(state);
     if (!run_save_mask_as_sequence(state, argument)) note_failed_file();
 }
 
