@@ -11,7 +11,7 @@ class Compositions(PlayerTest):
         return (self.folder / name).read_bytes()
 
     def unsaved(self):
-        return sorted((self.folder / ".zantorplayer/unsaved").glob("*"))
+        return sorted((self.folder / ".zantorplayer/unsaved").glob("*.zplcomp"))
 
     def run_quietly(self, *words):
         done = self.run_player(*words, "--exit")
@@ -61,6 +61,15 @@ class Compositions(PlayerTest):
         self.assertEqual(self.run_quietly(str(self.unsaved()[-1]), "--print=%{length}"), "30\n")
         self.assertEqual(len(names), 24)
         self.assertRegex(names[-1], r"^\d{8}_\d{6}_unnamed.*\.zplcomp$")
+
+    def test_looks_push_out_no_work(self):
+        for number in range(1, 6):
+            shot = self.file(f"s.{number}.png", "convert -size 8x8 xc:red")
+        self.run_quietly(shot, "--out_point=3", "--new_composition", *["--new_text_layer=8,8,7", "--new_composition"] * 2)
+        self.run_quietly(*[shot, "--time=2", "--zoom=300", "--new_composition"] * 30)
+        self.assertEqual(len(self.unsaved()), 24)
+        kept = [self.run_quietly(str(path), "--print=%{length} %{out_point}") for path in self.unsaved()[:4]]
+        self.assertEqual(kept, ["5 3\n", "7 7\n", "7 7\n", "5 5\n"])
 
     def test_players_that_end_together_keep_all_work(self):
         self.run_quietly(*["--new_text_layer=8,8,25", "--new_composition"] * 24)

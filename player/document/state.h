@@ -119,7 +119,14 @@ class state : public composition_members, public settings_members, public run_me
 
     std::uint64_t composition_hash() const;
     bool composition_changed() const { return composition_hash() != saved_composition_hash_; }
-    void remember_composition_hash() { saved_composition_hash_ = composition_hash(); }
+    void remember_composition_hash()
+    {
+        saved_composition_hash_ = composition_hash();
+        opened_work_hash_ = work_hash();
+    }
+    // What people have made of it, without the moment, the view, the selection and how it plays.
+    std::uint64_t work_hash() const;
+    bool is_only_looked_at() const { return work_hash() == opened_work_hash_; }
 
     // --- Time and the work area (state_timeline.cpp). Ends name the first frame after.
 

@@ -77,6 +77,7 @@ void state::begin_brush_stroke()
     if (!layer || !layer->is_brush_at(current_position())) return;
     const int frame = layer->source_frame_index_at(current_position());
     set_undo_action(std::make_shared<undo_brush_stroke>(*layer, frame));
+    strokes_++;
 }
 
 void state::paint_brush_at(double x, double y, bool erase)
@@ -110,6 +111,7 @@ void state::clear_brush_frame()
     const int frame = layer.source_frame_index_at(current_position());
     set_undo_action(std::make_shared<undo_clear_canvas>(layer, frame));
     layer.set_painting(frame, nothing);
+    strokes_++;
 }
 
 } // namespace jiv

@@ -1,9 +1,11 @@
 #include "player/document/archive_sink.h"
+#include "player/document/change_by_files.h"
 #include "player/document/composition_record.h"
 
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <string_view>
 
 namespace jiv {
 
@@ -53,7 +55,52 @@ class hashing_writer : public io::binary_writer
     std::array<std::uint64_t, 4> chains_{};
 };
 
+class work_sink : public archive_sink
+{
+  public:
+    static constexpr bool holds_media = false; // paintings take their time, and strokes are counted
+
+    using archive_sink::archive_sink;
+
+    template <class T>
+    void operator()(std::string_view name, const T& value)
+    {
+        // Which versions there are isn't work, nor which layers are compared.
+        if (name != "versions" && name != "comparison_letter") archive_sink::operator()(name.data(), value);
+    }
+};
+
 } // namespace
+
+static int changes = 0; // at the moment
+
+change_by_files::change_by_files(state& document)
+    : document_(document), was_only_looked_at_(changes++ == 0 && document.is_only_looked_at())
+{
+}
+
+change_by_files::~change_by_files()
+{
+    changes--;
+    if (was_only_looked_at_) document_.opened_work_hash_ = document_.work_hash();
+}
+
+std::uint64_t state::work_hash() const
+{
+    hashing_writer hash;
+    io::binary_archive_writer archive(hash);
+    work_sink sink(archive);
+    sink("mask_size", mask_size_);
+    sink("mask_transforms_enabled", mask_transforms_enabled_);
+    sink("tm_n", tm_n_);
+    sink("tm_f", tm_f_);
+    sink("tm_l", tm_l_);
+    sink("vars", vars_);
+    sink("strokes", strokes_);
+    for (const track_info& layer : tracks_)
+        record<track_info>::write(sink, layer);
+    return hash.result();
+}
 
 std::uint64_t state::composition_hash() const
 {

@@ -56,4 +56,35 @@ TEST(composition_hash, leaves_out_settings_and_tables_that_no_layer_uses)
     EXPECT_NE(document.composition_hash(), with_table);
 }
 
+TEST(composition_hash, tells_work_from_looks)
+{
+    state document;
+    document.add_text_layer(100, 100, 50);
+    document.add_brush_layer(40, 40, 50);
+    document.remember_composition_hash();
+    const struct {
+        bool is_work;
+        std::function<void(state&)> edit;
+    } edits[] = {
+        {false, [](state& d) { d.set_time(1); }},
+        {false, [](state& d) { d.set_zoom(0.5); }},
+        {false, [](state& d) { d.select_layer(1); }},
+        {false, [](state& d) { d.toggle_play_forward(); }},
+        {false, [](state& d) { d.set_mask_type(state::mask_type_t::crop); }},
+        {true, [](state& d) { d.begin_brush_stroke(); }},
+        {true, [](state& d) { d.layer_at(1).text = u"late"; }},
+        {true, [](state& d) { d.layer_at(1).set_out_point(40); }},
+        {true, [](state& d) { d.layer_at(0).opacity = 50; }},
+        {true, [](state& d) { d.set_work_area_end(20); }},
+        {true, [](state& d) { d.add_text_layer(9, 9, 50); }},
+        {true, [](state& d) { d.swap_layers(0, 1); }},
+    };
+    for (const auto& [is_work, edit] : edits) {
+        state edited = document;
+        edit(edited);
+        EXPECT_TRUE(edited.composition_changed() || is_work);
+        EXPECT_EQ(edited.is_only_looked_at(), !is_work);
+    }
+}
+
 } // namespace

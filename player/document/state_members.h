@@ -183,6 +183,8 @@ struct run_members {
     lib::shared_value<std::array<img::image, 16>> brush_tips_; // none until somebody paints
     std::shared_ptr<undo_action> undo_slot_;
     std::uint64_t saved_composition_hash_ = 0;
+    std::uint64_t opened_work_hash_ = 0;
+    std::int32_t strokes_ = 0; // that were painted, cleared or taken back
     work_area_ties ties_;
     bool timeline_length_fixed_ = false; // the first layer doesn't change it
     bool was_full_screen_ = false;       // at the last fit_zoom

@@ -1,3 +1,4 @@
+#include "player/document/change_by_files.h"
 #include "player/document/patient_opening.h"
 #include "player/document/sequence_opening.h"
 #include "player/document/sequence_pattern.h"
@@ -13,6 +14,7 @@
 #include "player/media/source_opening.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 namespace jiv {
@@ -90,6 +92,7 @@ bool state::open_layer_source(const std::string& path, bool single_image, track_
 
 bool state::add_file_layer(track_info layer)
 {
+    const change_by_files change(*this);
     // Who opens a file again may have rendered it anew, and older layers share its pictures.
     for (track_info& other : tracks_)
         if (other.path == layer.path && other.mask == layer.mask) other.reload_files();
@@ -100,6 +103,7 @@ bool state::add_file_layer(track_info layer)
 
 void state::choose_open_alphas()
 {
+    const change_by_files change(*this);
     for (track_info& layer : tracks_)
         if (std::exchange(layer.held.alpha_is_open, false)) layer.alpha_type = default_alpha_type_;
 }
@@ -112,7 +116,9 @@ bool state::open_file_as_layer(const std::string& path, bool single_image, bool 
     const int place = selected ? selected->timeline_out_point() : 0;
     note_imported_file_type(path_extension(path));
     track_info opened;
-    if (!open_layer_source(path, single_image, opened) || !add_file_layer(std::move(opened))) return false;
+    if (!open_layer_source(path, single_image, opened)) return false;
+    const change_by_files change(*this);
+    if (!add_file_layer(std::move(opened))) return false;
 
     track_info& layer = layer_at(0);
     if (place_after_selected) {
@@ -168,6 +174,8 @@ void state::rescan_sequence_layer(int index)
 bool state::take_files(int index)
 {
     track_info& layer = layer_at(index);
+    std::optional<change_by_files> change;
+    if (layer.has_news()) change.emplace(*this);
     const int begin = layer.begin;
     int old_out = layer.timeline_out_point();
     bool is_growth = true;

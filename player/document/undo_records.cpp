@@ -102,6 +102,7 @@ void undo_painting::exchange(state& document)
     const lib::shared_value<img::image> present = layer.painting(source_frame);
     layer.set_painting(source_frame, canvas);
     canvas = present;
+    document.strokes_++;
 }
 
 // --- Deletion

@@ -126,6 +126,12 @@ void folder_watch::watch(watched& at)
     } while (!at.end.wait_for(lock, std::chrono::seconds(1), [&] { return at.ended; }));
 }
 
+bool folder_watch::has_files() const
+{
+    const std::lock_guard lock(watched_->mutex);
+    return watched_->files.has_value();
+}
+
 std::optional<sequence_files> folder_watch::take_files()
 {
     const std::lock_guard lock(watched_->mutex);

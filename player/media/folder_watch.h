@@ -44,6 +44,7 @@ class folder_watch
     folder_watch(const folder_watch&) = delete;
     folder_watch& operator=(const folder_watch&) = delete;
 
+    bool has_files() const;
     std::optional<sequence_files> take_files();
 
   private:

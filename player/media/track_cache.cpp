@@ -210,6 +210,11 @@ void track_info::learn_stored_size()
     held.has_stored_size = false;
 }
 
+bool track_info::has_news() const
+{
+    return (held.files && held.files->arrived) || (held.watcher && held.watcher->has_files());
+}
+
 std::optional<newer_files> track_info::take_files()
 {
     if (held.files && held.files->arrived) {

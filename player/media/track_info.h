@@ -324,6 +324,7 @@ struct track_info : layer_record {
     // be called until then.
     void reload_files();
     void look_for_files(); // the same, and lists a sequence's folder
+    bool has_news() const; // for take_files() and take_newer_movie()
     // Once after files were looked for or a watched folder has changed.
     std::optional<newer_files> take_files();
     // Without a window, nobody waits for the first picture to tell the size of a composition's layer.

@@ -5,6 +5,7 @@
 #include "player/base/app_folders.h"
 #include "player/base/paths.h"
 #include "player/base/streams.h"
+#include "player/base/text_lines.h"
 #include "player/persistence/composition_file.h"
 
 #include <algorithm>
@@ -15,7 +16,8 @@
 namespace {
 
 constexpr std::size_t most_files = 24;
-constexpr std::size_t longest_name = 160; // bytes; with the time it has to fit on any disk
+constexpr std::size_t longest_name = 160;            // bytes; with the time it has to fit on any disk
+const char* const looks_file = "only_looked_at.txt"; // their names; what isn't noted counts as work
 const char* const extension = ".zplcomp"; // by which the menu finds them, whatever the composition's own
 
 std::string unsaved_folder()
@@ -65,9 +67,27 @@ std::string reserve_path(const std::string& folder, const std::string& name)
     }
 }
 
+void note_look(const std::string& folder, const std::string& name)
+{
+    std::string lines = name + '\n';
+    for (const std::string& look : read_text_lines(folder + looks_file))
+        if (is_regular_file(folder + look)) lines += look + '\n';
+    try {
+        io::file_replacement file(folder + looks_file);
+        file.write(lines.data(), std::ssize(lines));
+        file.commit();
+    } catch (const std::exception&) { // then it's one more that counts as work
+    }
+}
+
+// Looks go first, so that a morning of them costs nobody's notes.
 void delete_oldest(const std::string& folder)
 {
-    const std::vector<std::string> names = unsaved_compositions(folder);
+    std::vector<std::string> names = unsaved_compositions(folder);
+    if (names.size() <= most_files) return;
+    const std::vector<std::string> looks = read_text_lines(folder + looks_file);
+    std::ranges::stable_partition(
+        names, [&](const std::string& name) { return std::ranges::find(looks, name) == looks.end(); });
     for (std::size_t i = most_files; i < names.size(); i++)
         remove_file(folder + names[i]);
 }
@@ -84,9 +104,9 @@ std::vector<std::string> unsaved_compositions(const std::string& folder)
     return names;
 }
 
-void autosave_unsaved_composition(jiv::state& document, const std::string& path)
+std::string autosave_unsaved_composition(jiv::state& document, const std::string& path, bool is_gone)
 {
-    if (document.layer_count() == 0 || !document.composition_changed()) return;
+    if (document.layer_count() == 0 || (!is_gone && !document.composition_changed())) return {};
     const std::string folder = unsaved_folder();
     const std::string file = reserve_path(folder, path.empty() ? "unnamed" : path_stem(path));
     try {
@@ -95,6 +115,8 @@ void autosave_unsaved_composition(jiv::state& document, const std::string& path)
         remove_file(file);
         throw;
     }
+    if (!is_gone && document.is_only_looked_at()) note_look(folder, path_filename(file));
     document.remember_composition_hash();
     delete_oldest(folder);
+    return file;
 }

@@ -27,6 +27,18 @@
 
 namespace {
 
+// What the composition was opened from or saved as, also without a name for it.
+std::string origin;
+
+void keep_in_unsaved_folder()
+{
+    // The oldest file there makes room for a new one, also when that is written to open this one.
+    const bool is_gone = !origin.empty() && !is_regular_file(origin);
+    const std::string kept =
+        autosave_unsaved_composition(jiv::document(), current_composition_path(), is_gone);
+    if (is_regular_file(kept)) origin = kept;
+}
+
 // Writes a copy of the composition, which may change meanwhile.
 class background_save
 {
@@ -88,10 +100,12 @@ void background_save::finish()
     for (const std::string& layer : incomplete)
         command_printf("\"%s\": XML files can't hold the pictures or the sound of layer \"%s\"\n",
                        path_.c_str(), layer.c_str());
-    if (incomplete.empty())
+    if (incomplete.empty()) {
         jiv::document().saved_composition_hash_ = hash_;
-    else
+        jiv::document().opened_work_hash_ = copy_.work_hash();
+    } else
         note_failed_file();
+    origin = path_;
     set_current_composition_path(path_);
     add_recent_entry("open", path_, 0);
 }
@@ -138,6 +152,7 @@ bool open(const std::string& path, bool named)
     document.note_layer_features();
     apply_workspace();
     document.remember_composition_hash();
+    origin = path;
     if (named) {
         set_current_composition_path(path);
         add_recent_entry("open", path, 0);
@@ -155,7 +170,7 @@ std::string reason_to_stay()
     static std::string reason;
     reason.clear();
     try {
-        autosave_unsaved_composition(jiv::document(), current_composition_path());
+        keep_in_unsaved_folder();
     } catch (const std::exception&) {
         const auto other = command_message_hook.exchange([](const std::string& line) { reason += line; });
         report_current_exception("Unsaved composition");
@@ -212,7 +227,7 @@ bool discard_composition(bool autosave)
 {
     wait_for_saving();
     try {
-        if (autosave) autosave_unsaved_composition(jiv::document(), current_composition_path());
+        if (autosave) keep_in_unsaved_folder();
     } catch (const std::exception&) {
         report_current_exception("Unsaved composition");
         note_failed_file();
@@ -224,6 +239,7 @@ bool discard_composition(bool autosave)
     document.clear_composition();
     document.comparison_enabled_ = false;
     document.remember_composition_hash();
+    origin.clear();
     set_current_composition_path({});
     request_repaint();
     return true;

@@ -4,6 +4,7 @@
 #include "player/base/usage.h"
 #include "player/document/state.h"
 #include "player/shell/application.h"
+#include "player/shell/autosave.h"
 #include "player/shell/main_window.h"
 #include "tests/scratch_folder.h"
 
@@ -55,6 +56,30 @@ TEST(composition_files, the_window_goes_on_while_a_composition_is_saved)
     EXPECT_TRUE(went_on);
     EXPECT_TRUE(changed_later);
     EXPECT_TRUE(is_regular_file(path));
+}
+
+// The work that makes room for it takes the last place in the folder.
+TEST(composition_files, the_oldest_unsaved_one_stays_when_it_is_opened)
+{
+    const scratch_folder home;
+    set_env("HOME", home.path());
+    application_object();
+    const std::string folder = home / ".zantorplayer/unsaved/";
+    const auto leave_text = [](int length) {
+        discard_composition(false);
+        jiv::document().add_text_layer(100, 100, length);
+    };
+    for (int length = 20; length <= 44; length++) {
+        leave_text(length);
+        if (length < 44) discard_composition(true);
+    }
+    ASSERT_EQ(unsaved_compositions(folder).size(), 24U);
+    ASSERT_TRUE(open_composition_unnamed(folder + unsaved_compositions(folder).back()));
+    ASSERT_EQ(jiv::document().layer_at(0).length(), 20);
+    discard_composition(true);
+    ASSERT_TRUE(open_composition_unnamed(folder + unsaved_compositions(folder).front()));
+    EXPECT_EQ(jiv::document().layer_at(0).length(), 20);
+    discard_composition(false);
 }
 
 } // namespace
