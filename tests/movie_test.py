@@ -32,6 +32,11 @@ class Movies(PlayerTest):
         self.assertEqual(frames, "62")
         self.assertAlmostEqual(float(peak), 0.5, delta=0.001)
 
+    def test_sound_is_as_long_as_the_film_it_was_made_for(self):
+        sound = self.file("film.wav", "ffmpeg -nostdin -v error -f lavfi -i anullsrc=r=8000:cl=mono -t 500.5 -c:a pcm_u8")
+        done = self.run_player("--fps=23.98", sound, "--print=%{selected:frames}", "--exit")
+        self.assertEqual(done.stdout, "12000\n")  # of 24000/1001 in a second
+
     def test_a_renderers_picture(self):
         path = f"/dev/shm/zantor-test-{os.getpid()}"
         self.addCleanup(os.unlink, path)

@@ -1,5 +1,6 @@
 """Saving a layer or the mask, as scripts do it and in the window."""
 
+import re
 import struct
 import subprocess
 
@@ -129,6 +130,29 @@ class Commands(SavingTest):
         formats = {"ap4h": "prores,yuv444p12le", "apch": "prores,yuv422p10le", "2vuy": "rawvideo,uyvy422", "raw": "rawvideo,rgb24"}
         self.assertEqual(self.save(self.frames("s", 1), *(f"--save_layer_as={codec}.mov,{codec}" for codec in formats)), [])
         self.assertEqual({codec: self.probe(f"{codec}.mov", "codec_name", "pix_fmt")[0] for codec in formats}, formats)
+
+    def beeps(self, name):
+        """Where they begin, in samples at 48 kHz."""
+        sound = subprocess.run(["ffmpeg", "-v", "error", "-i", self.folder / name, "-ac", "1", "-ar", "48000", "-f", "u8", "-"],
+                               capture_output=True, check=True).stdout
+        return [beep.start() for beep in re.finditer(rb"(?<=[\x70-\x90])[\xa0-\xff]{999}", sound)]
+
+    def test_sound_stays_in_step_with_film(self):
+        """What is called 23.98 frames in a second are 24000/1001 in files, and only QIVF movies take it literally."""
+        beeps = """ffmpeg -v error -f lavfi -i "aevalsrc='0.5*gte(t,1)*lt(mod(t,1),0.1)':s=48000:d=20" """
+        film = self.file("a.mov", f"{beeps} -f lavfi -i color=s=480x288:r=24000/1001:d=20 -c:a pcm_s16le")
+        sound = self.file("a.wav", beeps)
+        self.assertEqual(self.save(film, "--save_layer_as=layer.mov,jpeg,low,pcm", "--save_layer_as=layer.qivf",
+                                   "--mask_size=480,288", "--save_mask_as_sequence=all.mov,jpeg,low,pcm",
+                                   "--save_mask_as_sequence=all.wav", "--save_mask_as_sequence=all.qivf"), [])
+        self.assertEqual(self.save("--fps=23.98", sound, "--save_mask_as_sequence=sound.wav"), [])
+        self.save("layer.qivf", "--save_layer_as=layer_qivf.wav", "--save_mask_as_sequence=again.wav")
+        self.save("all.qivf", "--save_layer_as=all_qivf.wav")
+        seconds = {"layer_qivf.wav": 24000 / 1001 / 23.98, "all_qivf.wav": 24000 / 1001 / 23.98}
+        for name in "layer.mov", "all.mov", "all.wav", "sound.wav", "again.wav", *seconds:
+            found = self.beeps(name)
+            self.assertEqual(len(found), 19, name)
+            self.assertAlmostEqual(found[-1], 19 * 48000 * seconds.get(name, 1), delta=3, msg=name)
 
     def test_a_movie_without_room_for_its_sound_replaces_nothing(self):
         movie = self.file("a.mp4", "ffmpeg -v error -f lavfi -i color=s=64x48 -f lavfi -i sine -t 2")

@@ -1,6 +1,7 @@
 #include "player/document/state.h"
 
 #include "player/media/audio_output.h"
+#include "player/media/frame_rate.h"
 #include "player/media/wave_context.h"
 
 #include <algorithm>
@@ -24,23 +25,25 @@ void mix(std::span<std::int16_t> into, std::span<const std::int16_t> layer, int 
         add([=](int sample) { return 2 * (sample * 128 * gain >> 16); });
 }
 
-std::int64_t sample_at(std::int64_t frame, int fpcs)
+void mix(std::span<std::int16_t> into, std::span<const track_info> layers, double time, int fpcs,
+         double speed, int volume, bool wait)
 {
-    return std::llround(static_cast<double>(frame) * 100 / fpcs * output_wave_format.rate);
+    std::ranges::fill(into, std::int16_t{0});
+    std::vector<std::int16_t> samples;
+    for (const track_info& layer : layers) {
+        const int level = layer.audible ? layer.volume_at(time) : 0;
+        if (level <= 0 || !layer.has_audio()) continue;
+        samples.resize(into.size());
+        if (layer.read_audio(time, fpcs, speed, samples, wait))
+            mix(into, samples, volume * level * 256 / 10000);
+    }
 }
 
 } // namespace
 
 void state::mix_layers(double time, int volume, std::span<std::int16_t> out, bool wait) const
 {
-    std::ranges::fill(out, std::int16_t{0});
-    std::vector<std::int16_t> samples;
-    for (const track_info& layer : tracks_) {
-        const int level = layer.audible ? layer.volume_at(time) : 0;
-        if (level <= 0 || !layer.has_audio()) continue;
-        samples.resize(out.size());
-        if (layer.read_audio(time, fpcs_, 1, samples, wait)) mix(out, samples, volume * level * 256 / 10000);
-    }
+    mix(out, tracks_, time, fpcs_, 1, volume, wait);
 }
 
 bool state::plays_sound() const
@@ -74,7 +77,9 @@ void state::mix_sound_ahead(std::span<std::int16_t> out) const
 bool state::mix_audio_frame(int frame, std::vector<unsigned char>& out, bool wait) const
 {
     try {
-        const std::int64_t count = sample_at(std::int64_t{frame} + 1, fpcs_) - sample_at(frame, fpcs_);
+        const frame_rate rate = rounded_frame_rate(fpcs_);
+        const std::int64_t count =
+            frame_to_audio_sample(std::int64_t{frame} + 1, rate) - frame_to_audio_sample(frame, rate);
         std::vector<std::int16_t> samples(static_cast<std::size_t>(count) * 2);
         mix_layers(frame, 100, samples, wait);
         const auto* bytes = reinterpret_cast<const unsigned char*>(samples.data());
@@ -87,16 +92,27 @@ bool state::mix_audio_frame(int frame, std::vector<unsigned char>& out, bool wai
 
 std::shared_ptr<wave_context> state::audio_clip_for_range(int first, int end, bool wait) const
 {
-    const std::int64_t bytes = (sample_at(end, fpcs_) - sample_at(first, fpcs_)) * output_frame_bytes;
-    const auto clip = make_wave_context_sized(output_wave_format, bytes);
+    const frame_rate rate = exact_frame_rate(fpcs_);
+    const double speed = rate.per_second() / rounded_frame_rate(fpcs_).per_second();
+    const std::int64_t count = frame_to_audio_sample(std::int64_t{end} - first, rate);
+    auto clip = make_wave_context_sized(output_wave_format, count * output_frame_bytes);
     if (!clip) return nullptr;
-    std::span<unsigned char> rest = wave_context_samples(*clip);
-    std::vector<unsigned char> part;
-    for (int frame = first; frame < end; frame++) {
-        if (!mix_audio_frame(frame, part, wait)) return nullptr;
-        const std::size_t count = std::min(part.size(), rest.size());
-        std::copy_n(part.begin(), count, rest.begin());
-        rest = rest.subspan(count);
+    const std::span<unsigned char> bytes = wave_context_samples(*clip);
+    const std::span samples(reinterpret_cast<std::int16_t*>(bytes.data()), bytes.size() / 2);
+    try {
+        const double frames_per_sample = rate.per_second() / output_wave_format.rate;
+        std::size_t done = 0;
+        for (int frame = first; frame < end; frame++) {
+            // Frames end between two samples, and the next one goes on where the last one ended.
+            const double time =
+                std::max<double>(first + static_cast<double>(done) * frames_per_sample, frame);
+            const double next = std::ceil((std::int64_t{frame} + 1 - first) / frames_per_sample - 1e-6);
+            const std::size_t part_end = std::min(static_cast<std::size_t>(next), samples.size() / 2);
+            mix(samples.subspan(done * 2, (part_end - done) * 2), tracks_, time, fpcs_, speed, 100, wait);
+            done = part_end;
+        }
+    } catch (const std::exception&) { // no memory
+        return nullptr;
     }
     return clip;
 }

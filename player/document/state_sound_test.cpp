@@ -94,4 +94,19 @@ TEST_F(state_sound, a_retimed_layer_has_no_gaps)
         ASSERT_NEAR(samples[i * 2], static_cast<int>(i / 8), 1) << i;
 }
 
+// At 29.97 frames a second they end between two samples.
+TEST_F(state_sound, no_sample_is_lost_between_frames)
+{
+    track_info layer = counting_layer(20, 2997);
+    layer.begin = 7;
+    add(layer);
+    document_.set_fpcs(2997);
+    const auto clip = document_.audio_clip_for_range(0, 27, true);
+    ASSERT_TRUE(clip);
+    std::vector<std::int16_t> samples(43243 * 2);
+    wave_context_read(*clip, 0, 1, samples, false);
+    for (std::size_t i = 11212; i < samples.size() / 2; i++)
+        ASSERT_EQ(samples[i * 2], static_cast<int>(i - 11211) / 4) << i;
+}
+
 } // namespace

@@ -3,7 +3,7 @@
 #include "player/export/crop_for_save.h"
 #include "player/export/document_save.h"
 #include "player/export/frame_for_save.h"
-#include "player/export/sequence_names.h"
+#include "player/media/frame_rate.h"
 
 #include <optional>
 
@@ -50,7 +50,7 @@ class layer_save final : public document_save
     const img::image* find(frame_place& at, int frame) const;
     const img::image& load(frame_place& at, int frame) const;
     const img::image_fp& load_fp(frame_place& at, int frame) const;
-    std::vector<unsigned char> read_sound(int first, int end) const;
+    std::vector<unsigned char> read_sound(int first, int end, frame_rate rate) const;
 
     const track_info layer_;
     const int rate_; // of the movie
@@ -121,7 +121,8 @@ void layer_save::make_frame(int place, int frame)
     frame_place& at = places_[place];
     if (writes(save_target::kind::movie)) {
         at.picture = &movie_picture(load(at, frame), at.colors);
-        if (takes_sound(sound_kind::by_frame)) at.sound = read_sound(frame, frame + 1);
+        if (takes_sound(sound_kind::by_frame))
+            at.sound = read_sound(frame, frame + 1, rounded_frame_rate(rate_));
         return;
     }
     if (in_floats_)
@@ -138,17 +139,17 @@ void layer_save::take_frame(int place, int)
 
 // What belongs to source frames first .. end - 1 when they follow each other at the movie's rate. Where the
 // layer begins and ends in the composition doesn't count, and neither does its speed there.
-std::vector<unsigned char> layer_save::read_sound(int first, int end) const
+std::vector<unsigned char> layer_save::read_sound(int first, int end, frame_rate rate) const
 {
-    const std::int64_t count = frame_to_audio_sample(end, rate_) - frame_to_audio_sample(first, rate_);
+    const std::int64_t count = frame_to_audio_sample(end, rate) - frame_to_audio_sample(first, rate);
     std::vector<unsigned char> bytes(static_cast<std::size_t>(count) * output_frame_bytes);
     track_info whole(layer_);
     whole.sbegin_f = 0;
     whole.send_f = 1;
     whole.begin = 0;
     whole.set_retime_factor(1);
-    whole.read_audio(first, rate_, 1, {reinterpret_cast<std::int16_t*>(bytes.data()), bytes.size() / 2},
-                     true);
+    whole.read_audio(first, rate_, rate.per_second() * 100 / rate_,
+                     {reinterpret_cast<std::int16_t*>(bytes.data()), bytes.size() / 2}, true);
     return bytes;
 }
 
@@ -165,7 +166,7 @@ void layer_save::finish()
     }
     if (takes_sound(sound_kind::at_end)) {
         show_saving_sound();
-        movie_->add_sound(read_sound(0, scope_.frames));
+        movie_->add_sound(read_sound(0, scope_.frames, exact_frame_rate(rate_)));
     }
     document_save::finish();
 }

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cmath>
 
 namespace {
 
@@ -71,9 +70,4 @@ std::string sequence_frame_name(const std::string& pattern, int frame, int last,
     const std::size_t width = std::max(numbers.width, std::to_string(numbers.first + last).size());
     return directory + stem + std::string(width - std::min(width, number.size()), '0') + number + behind +
            extension;
-}
-
-std::int64_t frame_to_audio_sample(std::int64_t frame, int rate)
-{
-    return std::llround(static_cast<double>(frame) * 100 / rate * 48000);
 }

@@ -1,12 +1,8 @@
 #pragma once
 
-#include <cstdint>
 #include <string>
 
 // Where a saved frame goes. `pattern` is the path that its user gave: "shot_0100.exr", "shot.####.exr"
 // and "shot.%04d.exr" have a number, every other name gets one. Frame `last` decides how long all names of a
 // save are. `start` is the number of frame 0 where the pattern leaves it open.
 std::string sequence_frame_name(const std::string& pattern, int frame, int last, int start);
-
-// The first sample at 48 kHz that belongs to a frame; `rate` is in frames per 100 seconds.
-std::int64_t frame_to_audio_sample(std::int64_t frame, int rate);

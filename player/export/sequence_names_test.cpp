@@ -36,13 +36,4 @@ TEST(SequenceNames, FollowThePattern)
     }
 }
 
-TEST(SequenceNames, SamplesOfAFrame)
-{
-    std::vector<std::int64_t> blocks;
-    for (int i = 0; i < 7; i++)
-        blocks.push_back(frame_to_audio_sample(i + 1, 2997) - frame_to_audio_sample(i, 2997));
-    EXPECT_EQ(blocks, (std::vector<std::int64_t>{1602, 1601, 1602, 1601, 1602, 1602, 1601}));
-    EXPECT_EQ(frame_to_audio_sample(25 * 3600 * 24, 2500), std::int64_t{48000} * 3600 * 24);
-}
-
 } // namespace

@@ -6,6 +6,7 @@
 #include "player/image/packed_rows.h"
 #include "player/media/ffmpeg_add_sound.h"
 #include "player/media/ffmpeg_handles.h"
+#include "player/media/frame_rate.h"
 
 extern "C" {
 #include <libavutil/opt.h>
@@ -19,14 +20,12 @@ extern "C" {
 
 namespace {
 
-// 2398 is film on television: 24000/1001.
 AVRational exact_rate(int rate)
 {
-    const int whole = (rate + 50) / 100;
-    if (rate % 100 != 0 && (whole * 100000 + 500) / 1001 == rate) return {whole * 1000, 1001};
-    AVRational exact;
-    av_reduce(&exact.num, &exact.den, std::max(rate, 1), 100, 1 << 30);
-    return exact;
+    const frame_rate exact = exact_frame_rate(rate);
+    AVRational reduced;
+    av_reduce(&reduced.num, &reduced.den, exact.num, exact.den, 1 << 30);
+    return reduced;
 }
 
 float constant_rate_factor(int quality)

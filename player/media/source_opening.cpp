@@ -6,6 +6,7 @@
 #include "player/base/paths.h"
 #include "player/media/ffmpeg_context.h"
 #include "player/media/ffmpeg_save.h"
+#include "player/media/frame_rate.h"
 #include "player/media/movie_file.h"
 #include "player/media/qivf_source.h"
 #include "player/media/quicktime_reader.h"
@@ -112,7 +113,9 @@ bool open_wave_source(track_info& layer, const std::string& path, std::int32_t r
         report_current_exception(path);
         return false;
     }
-    const double frames = std::floor(wave_context_duration(*clip) * rate / 100);
+    // Sound that was cut for these frames may lack a part of its last sample.
+    const double frames =
+        std::floor(wave_context_duration(*clip) * exact_frame_rate(rate).per_second() + 0.01);
     begin_source(layer, ti_source_type::wave, path, static_cast<std::int32_t>(std::clamp(frames, 1.0, 1e8)));
     set_rates(layer, 0, rate);
     set_sound(layer, std::move(clip));

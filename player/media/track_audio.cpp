@@ -1,5 +1,6 @@
 #include "player/formats/qivf.h"
 #include "player/media/ffmpeg_context.h"
+#include "player/media/frame_rate.h"
 #include "player/media/quicktime_reader.h"
 #include "player/media/track_info.h"
 #include "player/media/wave_context.h"
@@ -20,7 +21,7 @@ static double sound_rate(const layer_record& layer)
             return static_cast<double>(header.rate_num) / header.rate_den;
         }
     }
-    return std::max(layer.fpcs, 1) / 100.0;
+    return exact_frame_rate(layer.fpcs).per_second();
 }
 
 bool layer_record::read_audio(double time, std::int32_t composition_fpcs, double speed,
