@@ -243,6 +243,18 @@ class Dialogs(SavingTest, ViewTest):
         wait_for(script.exists, "script")
         self.assertIn(' format "1300 700 ', script.read_text().split("}")[0])
 
+    def test_notes_are_saved_as_a_film_of_their_own(self):
+        """Frames without any are transparent, in bytes and in floats."""
+        self.start("--new_brush_sequence_layer=400,400,4", "--time=2", "--brush_size=20")
+        self.drag((526, 412), (626, 412))
+        self.tell("--save_layer_as=n.tif", "--save_layer_as=n.exr", "--save_layer_as=n.mov,png")
+        wait_for((self.folder / "n.mov").exists, "movie")
+        self.assertEqual(self.probe("n.mov", "nb_frames"), ["4"])
+        for kind in "tif", "exr":
+            marks = [subprocess.run(["oiiotool", self.folder / name, "--ch", "A", "--printstats"], capture_output=True,
+                                    text=True, check=True).stdout for name in self.files(f"n.*.{kind}")]
+            self.assertEqual(["Max: 1.0" in one or "Max: 255" in one for one in marks], [False, False, True, False], marks)
+
     def test_missing_frames_are_told_and_old_ones_are_asked_about(self):
         self.frames("s", 5)
         (self.folder / "s.0003.png").write_bytes(b"no picture")

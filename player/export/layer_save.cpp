@@ -11,6 +11,18 @@ namespace {
 
 using sound_kind = movie_output::sound_kind;
 
+// Notes become a film of their own: frames that nobody has painted on are transparent in it.
+layer_record with_all_paintings(const layer_record& layer)
+{
+    layer_record whole = layer;
+    if (layer.source_type != ti_source_type::brush_sequence) return whole;
+    if (!img::checked_image_size(layer.width, layer.height, 4)) return whole;
+    const lib::shared_value<img::image> blank = blank_canvas(layer.width, layer.height);
+    for (int frame = 0; frame < layer.frames; frame++)
+        whole.brush_frames.try_emplace(frame, blank);
+    return whole;
+}
+
 class layer_save final : public document_save
 {
   public:
@@ -18,7 +30,7 @@ class layer_save final : public document_save
         : document_save(
               document, std::move(target),
               {.frames = layer.frames, .image_text = "save_layer_as", .movie_text = "save_layer_as"}),
-          layer_(static_cast<const layer_record&>(layer)), rate_(layer.fpcs2 ? layer.fpcs2 : document.fpcs()),
+          layer_(with_all_paintings(layer)), rate_(layer.fpcs2 ? layer.fpcs2 : document.fpcs()),
           has_sound_(layer.has_audio() && layer.audible && layer.volume != 0)
     {
         in_floats_ =
