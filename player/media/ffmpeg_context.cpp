@@ -191,7 +191,7 @@ class open_movie final : public ffmpeg_context
     std::int32_t frame_count() const override { return counts_.shown; }
     bool had_frame_count(std::int32_t count) const override
     {
-        return count == counts_.uncut || count == counts_.stated;
+        return count == counts_.uncut || count == counts_.stated || count == counts_.averaged;
     }
     double frame_rate() const override { return av_q2d(times_.rate); }
     int width() const override { return width_; }

@@ -12,7 +12,7 @@ class movie_file;
 // A movie file that stays open. Any thread may ask for any frame; those who ask for frames near each other
 // share what is decoded.
 //
-// Frames lie at even distances, at the movie's average rate. Where its pictures don't, each frame shows the
+// Frames lie at even distances, at the movie's own rate. Where its pictures don't, each frame shows the
 // picture that is on screen at its time.
 class ffmpeg_context
 {

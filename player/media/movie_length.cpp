@@ -96,6 +96,7 @@ bool states_rate(AVFormatContext& input, const AVStream& stream)
 
 // --- Rates
 
+// The average unless the highest one is right, too.
 AVRational stated_rate(const AVStream& stream)
 {
     if (rates_agree(stream) || !is_rate(stream.avg_frame_rate))
@@ -104,9 +105,33 @@ AVRational stated_rate(const AVStream& stream)
 }
 
 // Half a second can't tell some of them apart. What comes first is more usual.
-constexpr AVRational usual_rates[] = {{24000, 1001}, {24, 1}, {25, 1},       {30000, 1001},  {30, 1},
-                                      {48, 1},       {50, 1}, {60000, 1001}, {60, 1},        {15, 1},
-                                      {12, 1},       {10, 1}, {20, 1},       {120000, 1001}, {120, 1}};
+constexpr AVRational usual_rates[] = {
+    {24000, 1001}, {24, 1}, {25, 1}, {30000, 1001}, {30, 1}, {48, 1},        {50, 1},  {60000, 1001},
+    {60, 1},       {15, 1}, {12, 1}, {10, 1},       {20, 1}, {120000, 1001}, {120, 1}, {240, 1}};
+
+// Phones leave out frames, and screen recorders those that are equal to the last one. The others still come
+// at the rate that they were taken at, and an average would have no frame for some of them. False where the
+// highest rate is nobody's or that of fields: then hardly a picture follows another at that distance.
+bool leaves_out_frames(AVStream& stream)
+{
+    const double rate = is_rate(stream.r_frame_rate) ? av_q2d(stream.r_frame_rate) : 0;
+    if (std::ranges::none_of(usual_rates,
+                             [&](AVRational r) { return std::abs(rate / av_q2d(r) - 1) < 1e-4; }))
+        return false;
+    const int count = avformat_index_get_entries_count(&stream);
+    int single = 0, twofold = 0;
+    int film = 0; // has frames of two and of three fields
+    for (int i = 1; i < count; i++) {
+        const std::int64_t distance = avformat_index_get_entry(&stream, i)->timestamp -
+                                      avformat_index_get_entry(&stream, i - 1)->timestamp;
+        const double frames = static_cast<double>(distance) * av_q2d(stream.time_base) * rate;
+        const auto is_about = [&](double wanted) { return std::abs(frames - wanted) < 0.2; };
+        single += is_about(1);
+        twofold += is_about(2);
+        film += is_about(1.5);
+    }
+    return single > 1 + 4 * film + twofold / 20;
+}
 
 // How far the times of pictures are from even ones, in units: below 1 it can be their rounding.
 double unevenness(const std::vector<std::int64_t>& begins, AVRational unit, AVRational rate)
@@ -179,14 +204,17 @@ frame_counts stated_counts(const AVFormatContext& input, const AVStream& stream,
     // The library makes it shorter when the file is.
     if (is_format(input, "avi") && stream.nb_frames > stream.duration) end = start * unit + uncut / rate;
     // Half a frame at the end is what sound or a coarse clock has left over.
-    const double shown = std::ceil((end - start * unit) * rate - 0.51);
+    const double length = std::ceil((end - start * unit) * rate - 0.51);
+    const double stated = std::min(length, uncut);
+    // Pictures that stand longer than a frame make it longer than their number.
+    const double shown = stream.duration > 0 ? length : stated;
 
     // A damaged file may tell of billions, each with a mark of its own in the timeline.
     const auto most = static_cast<double>(std::clamp<std::int64_t>(avio_size(input.pb), 1, 100'000'000));
     const auto whole = [&](double count) {
         return count >= 1 ? static_cast<std::int32_t>(std::min(count, most)) : 0;
     };
-    return {whole(std::min(shown, uncut)), whole(uncut), whole(std::min(shown, uncut))};
+    return {whole(shown), whole(uncut), whole(stated)};
 }
 
 // MP4 files of recorders and servers come in fragments, each with an index of its own. What stands before
@@ -238,7 +266,7 @@ reading needed_reading(const AVFormatContext& input, const AVStream& stream, con
 std::int64_t find_end(AVFormatContext& input, AVStream& stream, const frame_times& times, reading from)
 {
     const std::int64_t distance = times.time_of(1) - times.start;
-    if (is_format(input, "mov")) {
+    if (is_format(input, "mov") && from == reading::all) {
         // Without anybody who wants packets only the indexes are read.
         std::vector<AVDiscard> discarded;
         for (unsigned i = 0; i < input.nb_streams; i++)
@@ -261,7 +289,7 @@ std::int64_t find_end(AVFormatContext& input, AVStream& stream, const frame_time
     std::int64_t end = 0;
     bool all_bear_times = true;
     read_packets(input, stream, [&](const AVPacket& packet) {
-        const std::int64_t length = packet.duration > 0 ? packet.duration : distance;
+        const std::int64_t length = std::max(packet.duration, distance);
         if (packet.pts == AV_NOPTS_VALUE) all_bear_times = false;
         if (packet.pts != AV_NOPTS_VALUE) end = std::max(end, packet.pts + length);
         // Pictures come out as many frames after they are decoded as have to wait for others.
@@ -279,21 +307,29 @@ bool measure_movie(AVFormatContext& input, AVStream& stream, const AVFrame& firs
 {
     const AVRational stated = stated_rate(stream);
     const bool measures_rate = !states_rate(input, stream);
-    times.rate = measures_rate ? measured_rate(input, stream, times) : stated;
+    frame_times averaged = times;
+    averaged.rate = measures_rate ? measured_rate(input, stream, times) : stated;
+    const bool leaves_out = !rates_agree(stream) && leaves_out_frames(stream);
+    times.rate = leaves_out ? stream.r_frame_rate : averaged.rate;
 
     counts = stated_counts(input, stream, times.start, times.rate, first);
-    if (measures_rate) {
-        const frame_counts before = stated_counts(input, stream, times.start, stated, first);
-        counts.uncut = before.uncut;
-        counts.stated = before.stated;
-    }
+    const frame_counts before = stated_counts(input, stream, times.start, stated, first);
+    counts.uncut = before.uncut;
+    counts.stated = before.stated;
+    counts.averaged = stated_counts(input, stream, times.start, averaged.rate, first).stated;
     if (is_raw(input)) counts.shown = 0;
     const reading needed = needed_reading(input, stream, counts);
-    if (needed != reading::none) {
-        const std::int64_t end = find_end(input, stream, times, needed);
-        const std::int64_t found = std::clamp<std::int64_t>(times.number_at(end), 0, 100'000'000);
-        counts.shown = needed == reading::all ? static_cast<std::int32_t>(found)
-                                              : std::max(counts.shown, static_cast<std::int32_t>(found));
-    }
-    return measures_rate || needed != reading::none;
+    if (needed == reading::none && !leaves_out) return measures_rate;
+    // Where frames are left out, the header tells when the last picture is decoded, and it may show much
+    // later.
+    const std::int64_t end =
+        find_end(input, stream, times, needed == reading::none ? reading::ending : needed);
+    const auto correct = [&](std::int32_t& count, const frame_times& own) {
+        const auto found =
+            static_cast<std::int32_t>(std::clamp<std::int64_t>(own.number_at(end), 0, 100'000'000));
+        count = needed == reading::all ? found : std::max(count, found);
+    };
+    correct(counts.shown, times);
+    if (needed != reading::none) correct(counts.averaged, averaged);
+    return true;
 }

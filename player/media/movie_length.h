@@ -7,7 +7,7 @@ extern "C" {
 
 #include <cstdint>
 
-// A movie's frames lie at even distances, at its average rate.
+// A movie's frames lie at even distances. Of pictures that stand longer there are several.
 struct frame_times {
     AVRational unit{1, 1}; // of the stream's times
     AVRational rate{1, 1};
@@ -26,9 +26,10 @@ struct frame_times {
 struct frame_counts {
     std::int32_t shown = 0;
     // What earlier players took for it, and their compositions hold: first with what was cut off before the
-    // first frame, later as files state it, even where that can't be.
+    // first frame, later as files state it, even where that can't be, and at last at the average rate.
     std::int32_t uncut = 0;
     std::int32_t stated = 0;
+    std::int32_t averaged = 0;
 };
 
 // Completes the times, which have their unit and the first picture's start, and counts. Most files tell all

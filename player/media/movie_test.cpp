@@ -241,6 +241,52 @@ TEST(movies, uneven_times_become_even_frames)
     EXPECT_EQ(picture, 38);
 }
 
+TEST(movies, recordings_with_left_out_frames_lose_no_picture)
+{
+    const scratch_folder scratch;
+    const std::string recorded =
+        " -f lavfi -i \"color=black:s=64x48:r=60:d=4,geq=lum='16+5*mod(N,40)':cb=128:"
+        "cr=128,select='lt(n,60)+gt(n,180)+not(mod(n,20))'\" -vsync vfr ";
+    const struct {
+        const char *name, *options;
+    } cases[] = {{"whole.mp4", "-c:v libx264 -qp 12"},
+                 {"parts.mp4", "-c:v libx264 -qp 12 -g 30 -movflags frag_keyframe"}};
+    for (const auto& c : cases) {
+        const std::string path = ffmpeg_output(recorded + c.options, scratch / c.name);
+        const auto movie = open_movie(path);
+        ASSERT_TRUE(movie) << c.name;
+        EXPECT_EQ(movie->frame_count(), 240) << c.name;
+        EXPECT_EQ(movie->frame_rate(), 60) << c.name;
+        for (int frame = 0; frame < 240; frame++) {
+            const int picture = frame < 60 || frame > 180 ? frame : frame / 20 * 20;
+            EXPECT_NEAR(grey_of(*movie, frame), expected_grey(picture), 3) << c.name << frame;
+        }
+
+        // A composition that was saved when such movies had their average rate.
+        track_info layer;
+        layer.source_type = ti_source_type::ffmpeg;
+        layer.path = path;
+        layer.frames = 126;
+        layer.fpcs = layer.fpcs2 = 3150;
+        layer.set_in_out_points(40, 100);
+        layer.open_source();
+        EXPECT_EQ(layer.frames, 240) << c.name;
+        EXPECT_EQ(layer.length(), 126) << c.name;
+        EXPECT_EQ(layer.in_point(), 40) << c.name;
+        EXPECT_EQ(layer.out_point(), 100) << c.name;
+    }
+
+    // Fields come at twice the rate of frames, and film has two or three of them.
+    for (const char* times : {"2*N", "floor(2.5*N)"}) {
+        const auto movie = open_movie(
+            ffmpeg_output(std::string("-f lavfi -i color=s=64x48:d=4 -vf \"settb=1/60,setpts='") + times +
+                              "'\" -vsync passthrough -enc_time_base 1:60 -bf 0 -c:v libx264",
+                          scratch / "fields.mp4"));
+        ASSERT_TRUE(movie) << times;
+        EXPECT_EQ(movie->frame_count(), 100) << times;
+    }
+}
+
 TEST(movies, what_was_cut_off_counts_for_nothing)
 {
     const scratch_folder scratch;

@@ -25,8 +25,11 @@ static std::int32_t stored_length(const track_info& opened, const track_info& st
 {
     const auto& movie = opened.ffmpeg_source;
     const bool is_same = movie && !stored.ffmpeg_source && movie->had_frame_count(stored.frames);
-    if (!is_same || stored.fpcs2 <= 0) return stored.frames;
-    return math::nearest(static_cast<double>(stored.frames) * opened.fpcs2 / stored.fpcs2);
+    if (!is_same || stored.fpcs2 <= 0 || stored.fpcs2 == opened.fpcs2) return stored.frames;
+    const double length = static_cast<double>(stored.frames) * opened.fpcs2 / stored.fpcs2;
+    // Hundredths of a frame a second are some frames after hours.
+    const bool is_whole = std::abs(length - opened.frames) <= 1 + length / stored.fpcs2;
+    return is_whole ? opened.frames : math::nearest(length);
 }
 
 void track_info::open_source()
@@ -47,6 +50,8 @@ void track_info::open_source()
     // The file may be another one than last time, or its frames were counted in another way.
     if (frames > 0 && opened.frames != frames) {
         const std::int32_t count = std::exchange(opened.frames, stored_length(opened, *this));
+        // In the composition it takes the time that it took.
+        if (opened.frames != frames) opened.retime *= static_cast<double>(frames) / opened.frames;
         opened.change_frames(count);
     }
     const size picture{std::exchange(opened.width, width), std::exchange(opened.height, height)};
