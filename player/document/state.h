@@ -200,10 +200,10 @@ class state : public composition_members, public settings_members, public run_me
     bool plays_sound() const;
     // What will be heard from this moment on if playing goes on: silence if it doesn't.
     void mix_sound_ahead(std::span<std::int16_t> out) const;
-    // The sound of one frame, without the global volume, for files. False when there is no memory. `wait` for
-    // what is still loading.
+    // The sound of one frame, without the global volume, for QIVF movies. False when there is no memory.
+    // `wait` for what is still loading.
     bool mix_audio_frame(int frame, std::vector<unsigned char>& out, bool wait) const;
-    // That of the frames first .. end - 1; null when there is no memory.
+    // That of the frames first .. end - 1 for all other files; null when there is no memory.
     std::shared_ptr<wave_context> audio_clip_for_range(int first, int end, bool wait) const;
 
     // --- Frames in memory (state_preload.cpp)
