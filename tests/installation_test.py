@@ -667,6 +667,18 @@ class Installation(ProductTest):
         status = asking.wait(60)  # with its input still open
         return status, asking.communicate()[0].decode()
 
+    def test_what_was_refused_is_no_success(self):
+        for last, status in ("BadFinish;Finish", 255), ("Finish", 0):
+            page = (f"""<Refused Special="{last}" Condition="'[SERIAL]'!='ABC'"><Text>The serial number is wrong.</Text>"""
+                    "</Refused>")
+            packed = self.pack("", {}, dialogs=page, values='<Value Name="SERIAL" DataType="cmdlinearg"></Value>')
+            for option in "-auto", "-gui=0":
+                done = self.run_installer(option, f"-VARIABLE_DIR={self.place}", installer=packed)
+                self.assertEqual((done.returncode, self.left()), (status, []), done.stdout)
+                self.assertIn("Nothing was installed.", done.stdout)
+                self.assertEqual("is wrong" in done.stdout, status != 0 or option != "-auto")
+        self.assertEqual(self.install(packed, "-SERIAL=ABC").stdout, success)
+
     def test_last_question_changes_nothing(self):
         packed = self.pack("", {}, "<Value Name='MORE' DataType='value'>1</Value>",
                            after="<Done Special='Finish'><Field Type='EditBox' Label='More'>MORE</Field></Done>")

@@ -35,6 +35,13 @@ TEST(DialogManager, WalksThroughTheDialogs)
         {"a false condition of a sub-dialog",
          {{"Options", 0, "", {{"A"}, {"B", 0, "0"}, {"C"}}}, finish},
          {"Options", "A 1 now", "A", "A 2 done", "C 1 now", "C", "Finish"}},
+        {"false conditions of first pages",
+         {{"CopyProgress", 0, "0"},
+          {"Steps", 0, "", {{"CopyProgress", 0, "0"}, {"Register"}}},
+          {"Steps", 0, "", {{"CopyProgress", 0, "0"}}},
+          finish},
+         {"Steps", "Register 1 now", "Register", "Finish"}},
+        {"no page that is meant to come", {{"Welcome", 0, "0"}}, {}},
         {"the end without a last page", {{"Welcome"}}, {"Welcome"}},
     };
     for (const auto& test : cases) {

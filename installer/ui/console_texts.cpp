@@ -56,7 +56,7 @@ int pageRows()
 void ConsoleUI::showLongText(const DialogControlRecord& control)
 {
     const TextStyleAttributes style = parseStyleAttributes(control.details.c_str());
-    const bool isShown = !quiet_ || style.ignoresQuiet || isCheckPage_;
+    const bool isShown = !quiet_ || style.ignoresQuiet || saysWhy_;
     if (!isShown || installer_->getVariableManager()->evaluateCondition(control.condition.c_str()) == 0)
         return;
     std::string text = loadPayloadText(*installer_, control.text.c_str());

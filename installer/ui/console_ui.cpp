@@ -42,7 +42,11 @@ int ConsoleUI::startUI(TUtils::ErrorCode& error)
         std::fprintf(stderr, "%s\n", advice.c_str());
         setExitCode(-1); // and nobody has to say more
     }
-    if (walkResult_ == 0 && !ignoreErrors_) walkResult_ = dialogManager_->lastOperationResult();
+    if (walkResult_ == 0 && !ignoreErrors_) {
+        walkResult_ = dialogManager_->lastOperationResult();
+        // The page has said why.
+        if (walkResult_ == 0 && !exitCode_ && dialogManager_->hasEndedBadly()) setExitCode(-1);
+    }
     return walkResult_;
 }
 
@@ -66,9 +70,8 @@ bool ConsoleUI::endsHere()
 {
     const DialogPosition position = dialogManager_->currentDialogId();
     const DialogRecord* page = installer_->getDialog(position);
-    if (!page || page->dialogCondition || operationOf(page->name.view()) ||
-        changesSystem(page->name.view()) || dialogManager_->isOnLastPage() || !input_->isAsked() ||
-        wayOn(position) == WayOn::open)
+    if (!page || page->dialogCondition || doesWork(page->name.view()) || dialogManager_->isOnLastPage() ||
+        !input_->isAsked() || wayOn(position) == WayOn::open)
         return false;
     std::fputs("There is no way on from here.\n", stderr);
     if (!dialogManager_->hasChangedSystem()) setExitCode(1); // nothing was installed
@@ -101,12 +104,14 @@ void ConsoleUI::finishStartUI()
     // Also what a successful run couldn't do, such as removing a file of the version before.
     for (int i = 0; quiet_ && i < errors.getCount(); ++i)
         std::fprintf(stderr, "%s\n", errors.line(i)); // otherwise the pages have shown them
-    input_->finish(failed);
+    const bool isIdle = dialogManager_->isFinished() && !dialogManager_->hasReachedProduct();
+    if (isIdle) std::puts(uninstall_ ? "The product was not removed." : "Nothing was installed.");
+    if (failed || !isIdle) input_->finish(failed);
 }
 
 int ConsoleUI::showDialog(DialogPosition page)
 {
-    if (page.dialog == 0 && !quiet_) {
+    if (page_.dialog < 0 && !quiet_) {
         constexpr const char* stars = "*******************************";
         std::printf("%s\n%-30s*\n%s\n", stars,
                     uninstall_ ? "* Zantor Group uninstaller" : "* Zantor Group installer", stars);
@@ -119,7 +124,7 @@ int ConsoleUI::showSubDialog(DialogPosition page)
 {
     const DialogRecord* dialog = installer_->getDialog(page);
     if (!dialog) return -1;
-    isCheckPage_ = dialog->dialogCondition != nullptr;
+    saysWhy_ = dialog->dialogCondition || dialog->is(specialBadFinish);
     if (page != page_) shownControls_ = 0;
     page_ = page;
     for (; shownControls_ < dialog->controls.length() && !isCancelled(); ++shownControls_) {
@@ -145,7 +150,7 @@ void ConsoleUI::confirmChange()
 void ConsoleUI::showText(const DialogControlRecord& control)
 {
     VariableManager& variables = *installer_->getVariableManager();
-    if ((quiet_ && !isCheckPage_) || variables.evaluateCondition(control.condition.c_str()) == 0) return;
+    if ((quiet_ && !saysWhy_) || variables.evaluateCondition(control.condition.c_str()) == 0) return;
     std::string text(variables.expandToString(control.text.c_str()).view());
     std::erase_if(text, [](char c) {
         const auto byte = static_cast<unsigned char>(c);

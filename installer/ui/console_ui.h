@@ -54,7 +54,7 @@ class ConsoleUI : public GenericUI
     // A page that is shown again goes on behind the controls that were shown.
     DialogPosition page_;
     int shownControls_ = 0;
-    bool isCheckPage_ = false;
+    bool saysWhy_ = false; // the page, of what doesn't go on: also when it's quiet
     bool hasQuestion_ = false;
     bool isConfirmed_ = true; // since the last page that waits for its reader
     int walkResult_ = 0;
