@@ -64,6 +64,19 @@ class ProductPrograms(ProductTest):
             self.assertNotEqual(done.returncode, 0)
             self.assertIn(f"Destination directory does NOT exist ({self.place}/none)!", done.stderr)
 
+    def test_nothing_is_started_after_a_failure(self):
+        fails = "<IniFiles><Add FileName='/proc/none/a.ini' Section='a' Key='a'>1</Add></IniFiles>"
+        starts = f"<PostInstall><CreateFile Dest='{self.target}'>started</CreateFile></PostInstall>"
+        started = self.target / "started"
+        inner = self.pack("", {}, name="Part", archive=True, changes=fails).read_bytes()
+        embed = "<InstallationBinary Alias='inner'>part.bin</InstallationBinary>"
+        for changes, pages, is_there in ((fails, "", False), ("", "<RevertInstallation Special='AutoNext'/>", False),
+                                        (embed, "<EmbeddedInstall InstallerAlias='inner' Special='AutoNext'/>", True)):
+            packed = self.pack("<FN>started</FN>", {"started": "", "part.bin": inner}, after=pages + post_install,
+                               changes=changes + starts)
+            self.assertNotEqual(self.install(packed, f"-VARIABLE_inner/DIR={self.target}/part").returncode, 0)
+            self.assertEqual(started.exists(), is_there, pages)
+
     def test_memory_that_a_page_gives_back(self):
         page = "<{}><Trigger Type='FreeMemory' EvaluateOn='Start'/></{}>"
         packed = self.pack("<FN Dest='[DIR]'>a</FN>", {"a": "text"}, dialogs=page.format("Ask", "Ask"),

@@ -25,6 +25,7 @@ int Installation::initValues()
 
 int Installation::install(InstallerUI& ui)
 {
+    isMissing_ = true; // until it has ended
     product.records.actionLog.clear();
     product.records.newFiles.clear();
     product.records.found.clear();
@@ -34,7 +35,10 @@ int Installation::install(InstallerUI& ui)
     product.payload.reload();
     earlier.hasSuccessor();
     beginProductChange(ProductChange::installation, [&](const char* text) { tellOfWaiting(ui, text); });
-    return InstallationRun(product, ui).run();
+    const int result = InstallationRun(product, ui).run();
+    const bool isAccepted = product.settings.ignoreErrors && !product.records.actionLog.empty();
+    isMissing_ = result != 0 && !isAccepted;
+    return result;
 }
 
 TUtils::ErrorCode Installation::registerApplication()
@@ -54,6 +58,7 @@ TUtils::ErrorCode Installation::registerApplication()
     product.records.hasChangedEntry = true;
     auto error = product.system.registerApplication(entry);
     endProductChange();
+    isMissing_ |= static_cast<bool>(error);
     return error;
 }
 
@@ -61,7 +66,7 @@ bool Installation::postInstall(InstallerUI* ui)
 {
     if (std::exchange(postInstallDone_, true)) return false;
     endProductChange(); // of one that isn't registered
-    runFiles(product, ui, "PostInstall");
+    if (!isMissing_) runFiles(product, ui, "PostInstall");
     try {
         rewriteActionLogVariables(product);
     } catch (const GenericError& error) {
@@ -111,6 +116,12 @@ bool Installation::unregisterThisInstallation()
            product.system.unregisterApplication(name.c_str());
 }
 
+int Installation::revertUninstallation(InstallerUI& ui)
+{
+    isMissing_ = true;
+    return earlier.revertUninstallation(ui);
+}
+
 int Installation::revertInstallation(InstallerUI& ui)
 {
     PConsole::print(product.settings.log, "Reverting installation!");
@@ -147,7 +158,7 @@ int Installation::revertInstallation(InstallerUI& ui)
     if (hasName && (product.records.hasChangedEntry || isEntryLeft))
         product.system.unregisterApplication(name.c_str());
     const std::string howToUninstall = std::exchange(product.records, {}).howToUninstall;
-    const int restored = earlier.revertUninstallation(ui);
+    const int restored = revertUninstallation(ui);
     endProductChange();
     product.description.getInstallLogFile(log);
     if (result != 0 && !howToUninstall.empty() && !platform::examine(log)) {

@@ -60,7 +60,7 @@ class Installer : public InstallExchangeInfo, public PredefinedVariablesCallback
     }
     virtual int uninstallPrevious(InstallerUI& ui) { return own_.earlier.uninstallPrevious(ui); }
     virtual int revertInstallation(InstallerUI& ui) { return own_.revertInstallation(ui); }
-    virtual int revertUninstallation(InstallerUI& ui) { return own_.earlier.revertUninstallation(ui); }
+    virtual int revertUninstallation(InstallerUI& ui) { return own_.revertUninstallation(ui); }
     int revertAbandonedUninstallation() { return own_.earlier.revertAbandonedUninstallation(); }
     virtual int cleanupRemoval(InstallerUI& ui) { return ::cleanupRemoval(product(), ui); }
     virtual TUtils::ErrorCode installEmbedded(const char* alias, InstallerUI& ui);
