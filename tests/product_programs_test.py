@@ -128,6 +128,19 @@ class ProductPrograms(ProductTest):
             self.assertEqual(self.uninstall(), removed)
             shutil.rmtree(place, ignore_errors=True)
 
+    def test_answers_for_another_folder(self):
+        other, seen = self.target / "other", ("PLUGINS", "CACHE", "OWN", "TOKEN", "LOGIN")
+        packed = self.pack("", {}, after=post_install, values="""<Value Name='PLUGINS' DataType='value' Flags='recalculate'>$DIR/plugins</Value>
+          <Value Name='CACHE' DataType='expandvar' Flags='recalculate'>[PLUGINS]/cache</Value>
+          <Value Name='OWN' DataType='value' Flags='recalculate'>$DIR/own</Value>
+          <Value Name='TOKEN' DataType='value' Flags='temporary'/><Value Name='LOGIN' DataType='value' Flags='recalculate'>$TOKEN.$DIR</Value>""")
+        self.assertEqual(self.install(packed, "-VARIABLE_OWN=/mine", "-VARIABLE_TOKEN=t").stdout, success)
+        answers = self.folder / "config.xml"
+        answers.write_text(answers.read_text().replace(f">{self.place}<", f">{other}<"))
+        self.assertEqual(self.run_installer("-configFile=config.xml", installer=packed).stdout, success)
+        self.assertEqual([dict(line[1:] for line in self.log(other) if line[0] == "VAR").get(name) for name in seen],
+                         [f"{other}/plugins", f"{other}/plugins/cache", "/mine", None, f"t.{self.place}"])
+
     def test_answers_count_more_than_what_a_page_begins_with(self):
         packed = self.pack("", {}, after=post_install, dialogs="""<Ask>
           <Trigger EvaluateOn='Start' Variable='A' Value='usual'/><Trigger EvaluateOn='Dynamic' Variable='C' Value='[B]'/>

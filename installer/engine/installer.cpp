@@ -8,8 +8,11 @@
 #include "installer/product/open_product.h"
 #include "installer/system/errors.h"
 #include "installer/system/material_library_folder.h"
+#include "installer/variables/variable_references.h"
 #include "platform/replace_file.h"
 #include "utility/files.h"
+
+#include <algorithm>
 
 using TUtils::ErrorCode;
 
@@ -67,16 +70,30 @@ int Installer::writeConfigFile(const char* path)
     std::vector<Product*> owners = {&product()};
     for (const auto& embedded : embedded_)
         owners.push_back(&embedded->product);
+    const auto prefixOf = [&](const Product* owner) {
+        return owner == &product() ? "" : owner->alias.c_str() + std::string("/");
+    };
+    const auto isKeptOut = [&](const std::string& name) {
+        return std::ranges::any_of(owners, [&](Product* owner) {
+            const std::string prefix = prefixOf(owner);
+            return name.starts_with(prefix) &&
+                   !owner->description.isVariableAllowed(name.c_str() + prefix.size(), excludeFromAnswers);
+        });
+    };
+    // The next machine computes it from the others, which somebody may have edited.
+    const auto follows = [&](const std::string& prefix, const VariableRecord& variable) {
+        return (variable.flags & variableRecalculate) && !variable.expression.empty() &&
+               std::ranges::none_of(variablesNamedIn(variable.expression.view()), [&](std::string_view name) {
+                   return isKeptOut(prefix + std::string(name));
+               });
+    };
     for (Product* owner : owners) {
-        const std::string prefix = owner == &product() ? "" : owner->alias.c_str() + std::string("/");
+        const std::string prefix = prefixOf(owner);
         const VariableManager::Table table = owner->description.variables.copyVariables();
         for (const auto& slot : table.slots()) {
-            if (!slot.key ||
-                !owner->description.isVariableAllowed(slot.value.name.c_str(), excludeFromAnswers) ||
-                isFinding(*owner, slot.value))
-                continue;
+            if (!slot.key) continue;
             const std::string name = prefix + slot.value.name.c_str();
-            if (about().isVariableAllowed(name.c_str(), excludeFromAnswers))
+            if (!isKeptOut(name) && !isFinding(*owner, slot.value) && !follows(prefix, slot.value))
                 add(name, slot.value.value.view());
         }
     }
