@@ -324,6 +324,21 @@ class EarlierProducts(ProductTest):
         (self.target / "app").write_text("")
         self.assertEqual(install("four", f"-VARIABLE_inner/APP={self.target}"), ["app", "part2/usual/four", "plugin"])
 
+    def test_product_inside_another_one_keeps_what_its_user_changes(self):
+        part = self.target / "part"
+        page = """<CopyProgress Condition='0'><Trigger EvaluateOn='Start' Type='FileCheck' Variable='FOUND' Value='[DIR]/conf'/>
+          <Trigger EvaluateOn='Start' Type='VarChange' Variable='FOUND' Value='other triggers'/></CopyProgress>"""
+        once = "Log='None' Condition=\"'[FOUND]'=='0'\""
+        for attributes, text, expected in ("", "logged", "logged"), (once, "new", "new"), (once, "newer", "mine"):
+            inner = self.pack(f"<FN Dest='[DIR]' {attributes}>conf</FN>", {"conf": text}, name="Part", archive=True, dialogs=page,
+                              changes="<InstallerControlVariables><ShouldUninstall>SHOULD</ShouldUninstall></InstallerControlVariables>",
+                              values="<Value Name='FOUND' DataType='checkfile' Flags='temporary'>$DIR/conf</Value>").read_bytes()
+            suite = self.pack("", {"part.bin": inner}, changes="<InstallationBinary Alias='inner'>part.bin</InstallationBinary>",
+                              after="<EmbeddedInstall InstallerAlias='inner' Special='AutoNext'/>")
+            self.assertEqual(self.install(suite, f"-VARIABLE_inner/DIR={part}").stdout, success)
+            self.assertEqual((part / "conf").read_text(), expected)
+            (part / "conf").write_text("mine")
+
     def test_product_inside_another_one_for_its_user_alone(self):
         inner = self.pack("", {}, name="Part", archive=True, dialogs="<UnregisterApplication Special='AutoNext'/>",
                           changes="<Environment><Replace VarName='PART'>[DIR]</Replace></Environment>").read_bytes()

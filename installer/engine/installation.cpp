@@ -7,6 +7,7 @@
 #include "installer/product/installer_ui.h"
 #include "installer/product/neighbours.h"
 #include "installer/product/run_files.h"
+#include "installer/product/triggers.h"
 #include "installer/product/uninstall.h"
 #include "installer/system/errors.h"
 #include "installer/system/product_lock.h"
@@ -31,6 +32,7 @@ int Installation::install(InstallerUI& ui)
     product.records.found.clear();
     completeGivenFolders(product);
     if (!earlier.makeRoom(ui)) return -1;
+    if (!product.alias.empty()) checkFilesBeforeCopying(product);
     earlier.leaveOldPlace();
     product.payload.reload();
     earlier.hasSuccessor();

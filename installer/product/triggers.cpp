@@ -1,6 +1,6 @@
 #include "installer/product/triggers.h"
 
-#include "installer/description/trigger.h"
+#include "installer/description/trigger_reader.h"
 #include "installer/product/dialog_walk.h"
 #include "installer/product/installer_ui.h"
 #include "installer/product/run_files.h"
@@ -159,6 +159,24 @@ int evaluateTriggers(Product& product, int moments, const TUtils::GrowArray<Trig
             product.description.variables.evaluateCondition(trigger.condition.c_str()) != 0)
             runTrigger(product, trigger, ui);
     return moments;
+}
+
+void checkFilesBeforeCopying(Product& product)
+{
+    TUtils::GrowArray<TriggerRecord> checks;
+    const auto read = [&](const auto& self, const DescriptionElement& pages) -> void {
+        for (const DescriptionElement& page : pages.children()) {
+            self(self, page.child("SubDialogs"));
+            if (!page.is("CopyProgress")) continue;
+            for (const DescriptionElement& child : page.children()) {
+                if (!child.is("Trigger")) continue;
+                auto trigger = readDialogTrigger(child, page.name(), product.settings.log);
+                if (trigger && trigger->kind == TriggerKind::fileCheck) checks.append(std::move(*trigger));
+            }
+        }
+    };
+    read(read, product.description.first("Dialogs"));
+    evaluateTriggers(product, momentStart, checks, nullptr);
 }
 
 std::set<std::string> variablesSetBy(const Product& product, int moments,
