@@ -50,6 +50,21 @@ class Template(InstallerTest):
         done = self.run_program(programs / "pack_installer", "mine/description", "mine/files", "packed")
         self.assertEqual((done.returncode, done.stderr), (0, ""))
 
+    def test_settings_of_its_user_stay(self):
+        self.place = self.folder / "place"
+        tools = [self.place / name for name in ("one", "two")]
+        menu = f"-VARIABLE_MENU={self.folder}/menu"
+        for tool in tools[0], tools[0], tools[1]:
+            done = self.run_installer("-auto", menu, f"-VARIABLE_DIR={tool}", installer=packed)
+            self.assertEqual(done.returncode, 0, done.stdout + done.stderr)
+            with open(tool / "settings.conf", "a") as settings:
+                settings.write("mine\n")
+        self.assertEqual((tools[1] / "settings.conf").read_text().count("mine"), 3)
+        self.assertEqual(list(tools[0].glob("*")), [])
+        self.run_installer("-auto", f"-uninstall={tools[1]}/install.log", "-uninstallApp=Sample Template",
+                           installer=tools[1] / "installer")
+        self.assertEqual(self.tree(), {})
+
     def test_the_guide_begins_with_a_whole_product(self):
         for folder in "description", "files":
             (self.folder / folder).mkdir()
