@@ -256,6 +256,19 @@ class EarlierProducts(ProductTest):
         self.assertNotIn("Old P", self.registry())
         self.assertIn(["VAR", "LEGACY", "1"], self.log())
 
+    def test_folders_with_files_of_a_user_go_with_the_new_name(self):
+        new = "<LegacyApplication>Old P</LegacyApplication><MajorVersion>2</MajorVersion><MinorVersion>0</MinorVersion>"
+        for name, product, place in ("Old P", "", "old"), ("P", new, "old"), ("P", new, "V/P"):
+            packed = self.pack("<FN Dest='[DIR]/etc' Log='None'>conf</FN>", {"conf": ""}, name=name, product=product,
+                               after="<RegisterApplication Special='AutoNext'/>",
+                               changes="<InstallerControlVariables><ShouldUninstall>SHOULD</ShouldUninstall></InstallerControlVariables>")
+            done = self.run_installer("-auto", f"-VARIABLE_DIR={self.target / place}", installer=packed)
+            self.assertEqual(done.stdout, success)
+        for conf in self.target.rglob("conf"):
+            conf.unlink()
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(self.left(), [])
+
     def test_products_that_only_left_their_files(self):
         (self.target / "very old").write_text("")
         changes = f"""<InstallerControlVariables><ShouldUninstall>SHOULD</ShouldUninstall></InstallerControlVariables>

@@ -222,6 +222,16 @@ class Neighbours(ProductTest):
             self.remove(name, **path)
             self.assertEqual("80/tcp" in rules.read_text(), left, name)
 
+    def test_host_goes_before_its_plugins(self):
+        places = {name: self.target / path for name, path in (("Host", "host"), ("One", "host/plugins/one"), ("Two", "host/plugins/two"))}
+        for name, place in places.items():
+            packed = self.pack("", {}, name=name, after="<RegisterApplication Special='AutoNext'/>", changes=f"""<AdditionalInstall><Registry>
+              <AddValue Place='HKEY_LOCAL_MACHINE' Path='Software/{place.relative_to(self.target)}' Value='V'>1</AddValue></Registry></AdditionalInstall>""")
+            self.assertEqual(self.run_installer("-auto", f"-VARIABLE_DIR={place}", installer=packed).stdout, success)
+        for place in places.values():
+            self.assertEqual(self.uninstall(place=place), removed)
+        self.assertEqual((self.left(), self.store.exists() and self.store.read_text()), ([], False))
+
     def test_variable_that_one_sets_and_another_adds_to(self):
         for name, change in (("U", "Replace VarName='X' Log='None'"), ("A", "Replace VarName='X'"), ("B", "Append VarName='X'")):
             self.pack("", {}, name=name, after="<RegisterApplication Special='AutoNext'/>",

@@ -354,6 +354,11 @@ int EarlierProducts::uninstallPrevious(InstallerUI& ui)
     }
 }
 
+void EarlierProducts::takeFoldersOf(const ParsedActionLog& old)
+{
+    std::ranges::move(foldersLeftOf(old), std::back_inserter(product_.olderFolders));
+}
+
 void EarlierProducts::leaveOldPlace()
 {
     std::string name, log, old = notedLog_;
@@ -361,9 +366,12 @@ void EarlierProducts::leaveOldPlace()
                               product_.system.getApplicationInstallLog(name.c_str(), old);
     if (isRegistered && platform::examine(old)) return; // else an update was cut off between the two versions
     if (old.empty() || product_.description.getInstallLogFile(log) != 0 || log == old) return;
-    // What the old version has left for a cleanup is the new one's.
-    for (const std::string& item : removeSuccessorNotes(old))
-        product_.cleanupItems.addLine(item);
+    // What the old version has left for a cleanup is the new one's, and so are folders with files of its
+    // user.
+    const ParsedActionLog notes = removeSuccessorNotes(old);
+    for (const TUtils::CharString& line : notes[ActionKind::cleanup])
+        product_.cleanupItems.addLine(std::string(recordOf(line.view())));
+    takeFoldersOf(notes);
 }
 
 bool EarlierProducts::makeRoom(InstallerUI& ui)

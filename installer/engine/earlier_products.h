@@ -63,6 +63,7 @@ class EarlierProducts
                              bool isThisProduct);
     void removeOtherEntries(const std::vector<std::string>& entries, const std::string& name);
     void removeReplacedEntry();
+    void takeFoldersOf(const ParsedActionLog& old);
     void readOtherProduct(Product& other, const char* name, const std::string& log);
     void saveOtherProduct(Product& other, InstallerUI& ui, const char* name, const std::string& log);
     static bool backupPreviousInstallation(Product& other, InstallerUI& ui, const std::string& logPath,

@@ -67,7 +67,10 @@ void EarlierProducts::uninstallIntegrated(InstallerUI& ui, const std::string& na
     isEarlierProductMissing_ = isEarlierProductMissing_ || isSaved;
     const AfterUninstall next = isThisProduct ? AfterUninstall::successor : AfterUninstall::nothing;
     const int result = uninstall(other, ui, isSaved, next);
-    if (isThisProduct) other.description.getInstallLogFile(notedLog_);
+    if (isThisProduct)
+        other.description.getInstallLogFile(notedLog_);
+    else
+        takeFoldersOf(other.log);
     removeOtherEntries(entries, name);
     if (result != 0) throw InstallerError("%s could not be removed completely.", name.c_str());
 }

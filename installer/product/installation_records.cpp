@@ -63,6 +63,8 @@ bool InstallationRun::openRecords()
     actions_.printLine(breaksActionLog(descriptionPath_) ? "" : descriptionPath_.c_str());
     actions_.printLine(breaksActionLog(finalBackupPath_) ? "" : finalBackupPath_.c_str());
     writeActionLogVariables(product_, actions_);
+    for (const std::string& folders : product_.olderFolders)
+        actions_.addRecord("DIR", folders).release();
     product_.isLogLost = findLostLog();
     readOlderLog();
     ParsedActionLog own;

@@ -158,9 +158,15 @@ void InstalledLog::setRecord(std::size_t line, std::string_view record)
 
 void InstalledLog::insertFirst(ActionKind kind, std::string_view line)
 {
-    if (std::ranges::count(lines_, line, &LogLine::text) > 0) return;
     const auto first = std::ranges::find(lines_, std::optional(kind), &LogLine::kind);
-    lines_.insert(first, {kind, std::string(line)});
+    const auto known = std::ranges::find(lines_, line, &LogLine::text);
+    if (known == first && known != lines_.end()) return;
+    if (known == lines_.end())
+        lines_.insert(first, {kind, std::string(line)});
+    else if (known->kind)
+        std::rotate(first, known, std::next(known));
+    else
+        return; // it was taken back
     isChanged_ = true;
 }
 

@@ -23,7 +23,7 @@ class InstalledLog
     const std::vector<LogLine>& lines() const { return lines_; }
 
     void setRecord(std::size_t line, std::string_view record);
-    // Before the others of its kind, so that it is taken back after them. Nothing for a line that is there.
+    // Before the others of its kind, so that it is taken back after them, also when it was there already.
     void insertFirst(ActionKind kind, std::string_view line);
     void remove(std::string_view line);
 

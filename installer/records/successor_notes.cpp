@@ -5,6 +5,18 @@
 
 #include <algorithm>
 
+std::vector<std::string> foldersLeftOf(const ParsedActionLog& old)
+{
+    std::vector<std::string> records;
+    for (const TUtils::CharString& line : old[ActionKind::dir]) {
+        const std::vector<std::string> folders = newFoldersOf(recordOf(line.view()));
+        const auto left = std::ranges::find_if(
+            folders, [](const std::string& folder) { return platform::examine(folder).has_value(); });
+        if (left != folders.end()) records.push_back(std::to_string(folders.end() - left) + "\t" + *left);
+    }
+    return records;
+}
+
 void writeSuccessorNotes(const std::string& log, const ParsedActionLog& old)
 {
     const TUtils::CharStringArray& variables = old[ActionKind::var];
@@ -14,29 +26,21 @@ void writeSuccessorNotes(const std::string& log, const ParsedActionLog& old)
         text += std::string(line.view()) + "\r\n";
     for (const TUtils::CharString& line : old[ActionKind::cleanup])
         text += std::string(line.view()) + "\r\n";
-    for (const TUtils::CharString& line : old[ActionKind::dir]) {
-        const std::vector<std::string> folders = newFoldersOf(recordOf(line.view()));
-        const auto left = std::ranges::find_if(
-            folders, [](const std::string& folder) { return platform::examine(folder).has_value(); });
-        if (left != folders.end())
-            text += "DIR\t" + std::to_string(folders.end() - left) + "\t" + *left + "\r\n";
-    }
+    for (const std::string& folders : foldersLeftOf(old))
+        text += "DIR\t" + folders + "\r\n";
     writeRecord(unfinishedLogOf(log), text);
 }
 
-std::vector<std::string> removeSuccessorNotes(const std::string& log)
+ParsedActionLog removeSuccessorNotes(const std::string& log)
 {
     ParsedActionLog notes;
-    std::vector<std::string> left;
-    if (!hasUnfinishedLog(log) || readActionLog(unfinishedLogOf(log).c_str(), notes)) return left;
+    if (!hasUnfinishedLog(log) || readActionLog(unfinishedLogOf(log).c_str(), notes)) return {};
     for (int i = 0; i < actionKindCount; ++i) {
         const auto kind = static_cast<ActionKind>(i);
         const bool isNoted =
             kind == ActionKind::var || kind == ActionKind::cleanup || kind == ActionKind::dir;
-        if (!isNoted && !notes[kind].empty()) return left;
+        if (!isNoted && !notes[kind].empty()) return {};
     }
-    for (const TUtils::CharString& line : notes[ActionKind::cleanup])
-        left.emplace_back(recordOf(line.view()));
     platform::remove_remains_in(
         log.substr(0, log.find_last_of("/\\") + 1)); // of notes that were being written
     platform::remove_file(unfinishedLogOf(log));
@@ -45,5 +49,5 @@ std::vector<std::string> removeSuccessorNotes(const std::string& log)
         for (const std::string& folder : newFoldersOf(recordOf(lines[i].view())))
             if (platform::remove_directory(folder) != 0) break;
     }
-    return left;
+    return notes;
 }
