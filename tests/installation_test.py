@@ -667,6 +667,17 @@ class Installation(ProductTest):
         status = asking.wait(60)  # with its input still open
         return status, asking.communicate()[0].decode()
 
+    def test_console_says_why_and_not_too_often(self):
+        packed = self.pack("", {}, changes=f"""<Shortcuts><Add Type='File' Dest='/proc' Target='[DIR]/a'>P.desktop</Add></Shortcuts>
+          <IniFiles><Add FileName='/proc/p.ini' Section='a' Key='a'>1</Add></IniFiles>""")
+        said = self.install(packed).stderr
+        for line in "shortcut /proc/P.desktop", "[a]/a in /proc/p.ini":
+            self.assertRegex(said, f"FAILED to create {re.escape(line)} \\(.+\\)")
+        names = [str(number) for number in range(30)]
+        packed = self.pack("".join(f"<FN Dest='/proc/none'>{name}</FN>" for name in names), dict.fromkeys(names, ""))
+        lines = self.install(packed).stderr.splitlines()
+        self.assertEqual((len(lines), lines[-1]), (13, "... and 18 more"), lines)
+
     def test_what_was_refused_is_no_success(self):
         for last, status in ("BadFinish;Finish", 255), ("Finish", 0):
             page = (f"""<Refused Special="{last}" Condition="'[SERIAL]'!='ABC'"><Text>The serial number is wrong.</Text>"""

@@ -41,6 +41,11 @@ CharString systemErrorText(int error)
     return getWinErrorText(static_cast<std::uint32_t>(code));
 }
 
+std::string reasonOf(int error)
+{
+    return error == 0 ? std::string() : " (" + std::string(systemErrorText(error).view()) + ")";
+}
+
 ErrorCode systemFailure(const char* location, int error, const std::string& path)
 {
     if (error == 0) return {};

@@ -24,6 +24,8 @@ CharString getCrtErrorText(int error);
 // The installer tells each of errno's numbers in this way: with its code of platform/error_codes.h and that
 // one's text, or the system's own for a number without a code.
 CharString systemErrorText(int error);
+// The same in parentheses, as the end of a message; empty for 0.
+std::string reasonOf(int error);
 // A failure with that code and text, the text behind the path if there is one; null for 0.
 ErrorCode systemFailure(const char* location, int error, const std::string& path = {});
 

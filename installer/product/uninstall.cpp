@@ -333,8 +333,7 @@ int UninstallationRun::run()
     ui_.endProgressLine();
     if (!actions_[ActionKind::env].empty()) {
         ui_.setStatusText("Updating environment");
-        if (!product_.system.broadcastEnvironmentChange())
-            fail("FAILED to take the environment variables out of new sessions");
+        failed_ = !product_.system.broadcastEnvironmentChange() || failed_;
     }
     ui_.setStatusText(failed_ ? "There were errors during the uninstall." : "The uninstall was successful.");
     if (!failed_) return 0;

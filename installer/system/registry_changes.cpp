@@ -2,6 +2,7 @@
 #include "installer/system/setting_change.h"
 #include "installer/system/system_operations.h"
 #include "installer/system/undo_record.h"
+#include "utility/error_text.h"
 
 #include <cerrno>
 
@@ -32,13 +33,14 @@ bool SystemOperations::takeBack(const platform::registry_key& key, const Setting
     if (change.written && registryField(current) != *change.written) return reportStay("Left ", place, ui);
     if (!change.old) {
         const int error = platform::delete_registry_value(key, name);
-        return reportChange(error == 0 || error == ENOENT, "Remove ", "FAILED to remove ", place, ui);
+        return reportChange(error == 0 || error == ENOENT, "Remove ", "FAILED to remove ",
+                            place + TUtils::reasonOf(error), ui);
     }
     registry_value old = registryValueOf(*change.old);
     if (!change.written && isThere) old.type = current.type; // earlier installers didn't log it
-    const bool done =
-        platform::create_registry_key(key) == 0 && platform::set_registry_value(key, name, old) == 0;
-    return reportChange(done, "Restore ", "FAILED to restore ", place, ui);
+    int error = platform::create_registry_key(key);
+    if (error == 0) error = platform::set_registry_value(key, name, old);
+    return reportChange(error == 0, "Restore ", "FAILED to restore ", place + TUtils::reasonOf(error), ui);
 }
 
 // The count of levels that were new, a root and a path.

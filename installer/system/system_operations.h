@@ -88,7 +88,7 @@ class SystemOperations
     // How often the list of a variable has the text.
     int countInList(const std::string& variable, std::string_view text);
     std::string variableText(const std::string& name); // empty when there is none
-    bool broadcastEnvironmentChange();
+    bool broadcastEnvironmentChange();                 // has said why not
     // A new key goes before `beforeKey`, if that is given. `log` gets the undo record before the change is
     // made, and prevents it with false.
     bool changeIniFile(const char* file, const char* section, const char* key, const char* value,

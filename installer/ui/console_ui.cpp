@@ -1,6 +1,7 @@
 #include "installer/ui/console_ui.h"
 
 #include "installer/run/operations.h"
+#include "installer/run/page_actions.h"
 #include "installer/ui/console_fields.h"
 #include "installer/variables/variable_references.h"
 #include "platform/environment.h"
@@ -27,6 +28,8 @@ bool showsColours()
 
 int ConsoleUI::runMainLoop(const std::function<int()>& start)
 {
+    // Programs write into the same log, and what comes first has to stand there first.
+    std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);
     const int result = start();
     return exitCode_.value_or(result);
 }
@@ -102,8 +105,8 @@ void ConsoleUI::finishStartUI()
                         (installer_->installationFailed() && !ignoreErrors_);
     const TextLineList& errors = *installer_->getErrorSummary();
     // Also what a successful run couldn't do, such as removing a file of the version before.
-    for (int i = 0; quiet_ && i < errors.getCount(); ++i)
-        std::fprintf(stderr, "%s\n", errors.line(i)); // otherwise the pages have shown them
+    if (quiet_ && errors.getCount() > 0)
+        std::fprintf(stderr, "%s\n", firstLinesOf(errors).c_str()); // otherwise the pages have shown them
     const bool isIdle = dialogManager_->isFinished() && !dialogManager_->hasReachedProduct();
     if (isIdle) std::puts(uninstall_ ? "The product was not removed." : "Nothing was installed.");
     if (failed || !isIdle) input_->finish(failed);
