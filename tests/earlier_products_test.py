@@ -189,7 +189,7 @@ class EarlierProducts(ProductTest):
         script = self.folder / "registry/zantor-installer.sh"
         before = self.registry(), script.read_text()
         packed = self.pack("", {}, name="Q", after="<RevertInstallation Special='AutoNext'/>", changes=f"""
-          <Environment><Remove VarName='OTHERS'>1</Remove></Environment>
+          <Environment><Remove VarName='OTHERS'>1</Remove><Replace VarName='OWN'>1</Replace><Remove VarName='OWN'/></Environment>
           <AdditionalInstall><Registry><AddValue {place}' Value='A'>new</AddValue><RemoveValue {place}' Value='B'/>
             <RemoveKey {place}/K'/></Registry></AdditionalInstall>
           <IniFiles><Add FileName='{self.target}/none/x.ini' Section='S' Key='K'>1</Add></IniFiles>""")

@@ -233,16 +233,23 @@ class Neighbours(ProductTest):
         self.assertEqual((self.left(), self.store.exists() and self.store.read_text()), ([], False))
 
     def test_variable_that_one_sets_and_another_adds_to(self):
-        for name, change in (("U", "Replace VarName='X' Log='None'"), ("A", "Replace VarName='X'"), ("B", "Append VarName='X'")):
+        both = "<Replace VarName='X'>of C</Replace><Append VarName='X'>of B</Append>"
+        for name, change in (("U", "<Replace VarName='X' Log='None'>of U</Replace>"), ("A", "<Replace VarName='X'>of A</Replace>"),
+                             ("B", "<Append VarName='X'>of B</Append>"), ("C", both)):
             self.pack("", {}, name=name, after="<RegisterApplication Special='AutoNext'/>",
-                      changes=f"<Environment><{change}>of {name}</{change.split()[0]}></Environment>").rename(self.folder / f"{name}.run")
+                      changes=f"<Environment>{change}</Environment>").rename(self.folder / f"{name}.run")
         self.add("U")
         self.remove("U")
         before = self.store.read_text()
-        for steps in ("+A+B-A-B", "+A+B+A-B-A", "+B+A-B-A", "+B+A-A-B", "+B+A+B-A-B"):
+        for steps in ("+A+B-A-B", "+A+B+A-B-A", "+B+A-B-A", "+B+A-A-B", "+B+A+B-A-B", "+B+C-B-C", "+B+C+A-C-B-A"):
             for step, name in zip(steps[::2], steps[1::2]):
                 (self.add if step == "+" else self.remove)(name)
             self.assertEqual(self.store.read_text(), before, steps)
+        self.add("B")
+        value = re.search('"X"=.*', self.store.read_text())[0]
+        self.add("C")
+        self.remove("C")  # it brings back what it has replaced, and B needs no more
+        self.assertIn(value + "\n", self.store.read_text())
 
     def test_file_that_one_replaces_and_others_change(self):
         """The user's file returns with the changes of those who stay, and in the end without any."""

@@ -129,6 +129,9 @@ int Installation::revertInstallation(InstallerUI& ui)
     PConsole::print(product.settings.log, "Reverting installation!");
     product.failed = true;
     settleReplacedFiles();
+    // First: it may be what the run had set itself, and the log takes that back.
+    const SavedRegistry& registry = product.records.registry;
+    const bool isRestored = registry.restore();
     int result = 0;
     if (!product.records.actionLog.empty()) {
         noteUndone(product.records.actionLog, product.records.found);
@@ -150,9 +153,7 @@ int Installation::revertInstallation(InstallerUI& ui)
         product.log = {};
     }
     revertCleanupLog(product);
-    const SavedRegistry& registry = product.records.registry;
-    if (!registry.isEmpty() && !(registry.restore() && product.system.broadcastEnvironmentChange()))
-        result = -1;
+    if (!registry.isEmpty() && !(isRestored && product.system.broadcastEnvironmentChange())) result = -1;
     std::string name, log;
     const bool hasName = product.description.getProductFullname(name) == 0;
     const bool isEntryLeft = hasName && product.system.getApplicationInstallLog(name.c_str(), log) &&

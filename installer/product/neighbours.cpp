@@ -15,6 +15,7 @@
 #include "utility/path.h"
 
 #include <algorithm>
+#include <ranges>
 
 using TUtils::ErrorCode;
 
@@ -260,9 +261,39 @@ void Neighbours::takeSection(const SettingChange& gone)
     }
 }
 
+// Without what this product has added since it set the variable.
+std::string Neighbours::textWithoutAdded(const std::string& variable) const
+{
+    std::string text = system_.variableText(variable);
+    if (!own_) return text;
+    for (const LogLine& line : own_->lines() | std::views::reverse) {
+        if (line.kind != ActionKind::env) continue;
+        const auto change = SettingChange::read(SettingChange::Kind::variable, recordOf(line.text));
+        if (change && change->place[0] == variable) break;
+        const auto listed = ListedText::read(recordOf(line.text));
+        if (listed && listed->isNew && listed->variable == variable) cutOut(text, listed->text);
+    }
+    return text;
+}
+
+// It was there before this product has set the variable, and is so again when that is taken back.
+bool Neighbours::returnsWithOld(const ListedText& gone) const
+{
+    if (!own_) return false;
+    for (const LogLine& line : own_->lines() | std::views::reverse) {
+        if (line.kind != ActionKind::env) continue;
+        const auto change = SettingChange::read(SettingChange::Kind::variable, recordOf(line.text));
+        if (!change || change->place[0] != gone.variable) continue;
+        std::string old = change->old ? registryValueOf(*change->old).data : "";
+        return change->written && cutOut(old, squeezePathList(gone.text)) &&
+               textWithoutAdded(gone.variable) == registryValueOf(*change->written).data;
+    }
+    return false;
+}
+
 std::string Neighbours::takeText(const ListedText& gone)
 {
-    if (!gone.isNew) return {};
+    if (!gone.isNew || returnsWithOld(gone)) return {};
     const std::string text = squeezePathList(gone.text);
     const InstalledLog* heir = nullptr;
     bool isCut = false, isWanted = false;
@@ -294,7 +325,7 @@ std::string Neighbours::takeList(const SettingChange& gone)
 {
     if (!gone.written || gone.isNothingNew()) return {};
     const std::string& name = gone.place[0];
-    const bool isAsWritten = system_.variableText(name) == registryValueOf(*gone.written).data;
+    const bool isAsWritten = textWithoutAdded(name) == registryValueOf(*gone.written).data;
     InstalledLog* heir = nullptr;
     forEach(ActionKind::env, [&](Line other, std::string_view text) {
         const auto listed = ListedText::read(recordOf(text));

@@ -117,6 +117,8 @@ class Neighbours
     std::string takeSetting(ActionKind kind, const SettingChange& gone);
     void takeSection(const SettingChange& gone);
     std::string takeText(const ListedText& gone);
+    std::string textWithoutAdded(const std::string& variable) const;
+    bool returnsWithOld(const ListedText& gone) const;
     std::string takeList(const SettingChange& gone);
     std::string takeFile(std::string_view line);
     std::string takePort(std::string_view line);
