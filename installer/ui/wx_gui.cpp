@@ -127,7 +127,7 @@ double WxGUI::largestScale() const
 int WxGUI::startUI(TUtils::ErrorCode& error)
 {
     measureUIScale();
-    const DialogRecord* first = installer_->getDialog({0, -1});
+    const DialogRecord* first = installer_->getDialog({dialogManager_->firstDialog(), -1});
     if (!first) {
         error = TUtils::ErrorCode::make("WxGUI::startUI", -1, "The product's description has no dialogs.");
         abortUI();
