@@ -6,6 +6,7 @@
 #include "player/views/frame_plan.h"
 #include "player/views/preview_area.h"
 #include "player/views/tooltip.h"
+#include "player/widgets/value_drag.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -80,7 +81,7 @@ class axis_lock
 class layer_drag_handler final : public editing_drag
 {
   public:
-    explicit layer_drag_handler(preview_area& area) : editing_drag(area)
+    layer_drag_handler(preview_area& area, bool has_selected) : editing_drag(area), steady_(has_selected)
     {
         for (const int index : document_.selection())
             starts_.emplace_back(document_.layer_at(index).id, document_.layer_at(index).pos);
@@ -89,7 +90,8 @@ class layer_drag_handler final : public editing_drag
   private:
     void change(ui::point at) override
     {
-        place(lock_.apply(document_.screen_to_image_scale({at.x - from_.x, at.y - from_.y})));
+        const ui::point moved = steady_.moved({at.x - from_.x, at.y - from_.y});
+        place(lock_.apply(document_.screen_to_image_scale(moved)));
     }
     void place(state::point offset)
     {
@@ -110,6 +112,7 @@ class layer_drag_handler final : public editing_drag
 
     std::vector<std::pair<std::int32_t, state::point>> starts_; // by id
     state::point moved_;
+    ui::steady_start steady_;
     axis_lock lock_;
 };
 
@@ -344,9 +347,9 @@ void set_crop_rect(track_info& layer, const math::rect<int>& crop)
     layer.crop_xy = {crop.left + crop.width() / 2, crop.top + crop.height() / 2};
 }
 
-drag_ptr layer_drag(preview_area& area)
+drag_ptr layer_drag(preview_area& area, bool has_selected)
 {
-    return std::make_shared<layer_drag_handler>(area);
+    return std::make_shared<layer_drag_handler>(area, has_selected);
 }
 
 drag_ptr crop_window_drag(preview_area& area)

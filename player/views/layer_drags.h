@@ -6,7 +6,8 @@
 // Drags that edit the selected layers in the preview. They know them by id: when a layer has gone, its drag
 // does nothing more.
 
-drag_ptr layer_drag(preview_area& area);       // all selected layers
+// All selected layers. A press that has just selected one may be no more than that.
+drag_ptr layer_drag(preview_area& area, bool has_selected);
 drag_ptr crop_window_drag(preview_area& area); // the others: the selected one
 drag_ptr crop_edges_drag(preview_area& area, pvm_layer_crop::edge edge_x, pvm_layer_crop::edge edge_y,
                          ui::cursor cursor);

@@ -162,7 +162,7 @@ drag_ptr preview_area::move_layers(int button, ui::point at)
         if (under == document_.layer_count() || (!left && !selected)) return nullptr;
         document_.select_layer(under);
     }
-    return layer_drag(*this);
+    return layer_drag(*this, !keeps_selection);
 }
 
 void preview_area::click(int button, ui::point at, bool double_click)

@@ -4,6 +4,7 @@
 #include "player/views/tooltip.h"
 #include "player/widgets/scaled.h"
 #include "player/widgets/ui_object.h"
+#include "player/widgets/value_drag.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -18,7 +19,7 @@ class axis_drag : public ui::drag_handler
 {
   public:
     axis_drag(jiv::state& document, double step, ui::cursor cursor)
-        : document_(document), step_(step), cursor_(cursor)
+        : document_(document), step_(step), cursor_(cursor), steady_(step > 1)
     {
     }
     void begin(ui::point at) override { start_ = at; }
@@ -29,15 +30,19 @@ class axis_drag : public ui::drag_handler
   protected:
     static bool is_away(int distance) { return std::abs(distance) > scaled(64); }
     // How far the pointer has come, in steps: not at all while it's away from the bar.
-    int steps_to(ui::point at) const
+    int steps_to(ui::point at)
     {
-        return is_away(at.y - start_.y) ? 0 : nearest((at.x - start_.x) * step_);
+        const int pixels = steady_.moved({at.x - start_.x, 0}).x;
+        return is_away(at.y - start_.y) ? 0 : nearest(pixels * step_);
     }
 
     jiv::state& document_;
     double step_;
     ui::cursor cursor_;
     ui::point start_;
+
+  private:
+    ui::steady_start steady_;
 };
 
 // The ends of the timeline. They change it when they are released, and tell before where that would be.

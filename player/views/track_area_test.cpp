@@ -73,6 +73,29 @@ TEST_F(rows_of_layers, drags_let_go_of_layers_that_are_gone)
     }
 }
 
+// In a film a pixel is several frames.
+TEST_F(rows_of_layers, stay_in_time_while_a_hand_trembles)
+{
+    const auto times = [&] {
+        const track_info& layer = document.layer_at(0);
+        return std::array{layer.begin, layer.in_point(), layer.out_point()};
+    };
+    document.set_timeline_length(10 * 1077, true);
+    document.layer_at(0).retime = 5000;
+    const auto before = times();
+    for (const int x : {400, 196, 696}) { // the body, and the ends
+        const auto drag = press({x, first_row});
+        drag->move({x + 4, first_row + 3});
+        drag->end({x - 4, first_row + 4});
+        EXPECT_EQ(times(), before) << x;
+    }
+    const auto drag = press({400, first_row});
+    drag->move({406, first_row});
+    EXPECT_EQ(times()[0], 60);
+    drag->end({401, first_row}); // it was meant, so it's exact now
+    EXPECT_EQ(times()[0], 10);
+}
+
 TEST_F(rows_of_layers, scroll_with_the_selection)
 {
     document.select_layer(11);

@@ -4,10 +4,12 @@
 #include "player/document/undo_records.h"
 #include "player/image/compositing.h"
 #include "player/widgets/ui_object.h"
+#include "player/widgets/value_drag.h"
 #include "player/widgets/window_layout.h"
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -28,13 +30,19 @@ class track_drag : public ui::drag_handler
 
   protected:
     track_info* layer() { return document_.layer_by_id(layer_id_); } // null when it's gone
-    int frames_to(ui::point at) const { return math::nearest((at.x - start_.x) / rows_.pixels_per_frame); }
+    // Sideways from the press.
+    int frames_to(ui::point at)
+    {
+        const int pixels = steady_.moved({at.x - start_.x, 0}).x;
+        return math::nearest(pixels / rows_.pixels_per_frame);
+    }
 
     jiv::state& document_;
     track_rows rows_; // as they lay at the beginning
     int row_;         // the pressed layer's
     int layer_id_;
     ui::point start_;
+    ui::steady_start steady_;
 };
 
 // Layers that move in time. Their frame shows on top of everything where the pressed one goes.
@@ -159,13 +167,16 @@ class trimming_drag : public track_drag
     trimming_drag(jiv::state& document, const track_rows& rows, int row)
         : track_drag(document, rows, row), in0_(layer()->in_point()), out0_(layer()->out_point())
     {
+        steady_ = ui::steady_start(rows.pixels_per_frame < 1);
     }
     void move(ui::point at) override
     {
         track_info* const trimmed = layer();
-        if (!trimmed) return;
+        const int frames = frames_to(at);
+        if (!trimmed || std::exchange(applied_, frames) == frames)
+            return; // a click leaves even parts of frames
         trimmed->set_in_out_points(in0_, out0_);
-        if (const int frames = frames_to(at)) trim(*trimmed, frames);
+        if (frames != 0) trim(*trimmed, frames);
     }
     void cancel() override
     {
@@ -176,6 +187,9 @@ class trimming_drag : public track_drag
     virtual void trim(track_info& layer, double frames) = 0;
 
     int in0_, out0_;
+
+  private:
+    int applied_ = 0; // frames
 };
 
 class ta_in_drag_handler final : public trimming_drag

@@ -2,9 +2,35 @@
 
 #include "player/widgets/handlers.h"
 
+#include <cstdlib>
 #include <functional>
 
 namespace ui {
+
+// From here on a press that moves is meant as a drag: a hand trembles as it clicks. Pixels, whatever the
+// interface's scale.
+inline constexpr int drag_distance = 5;
+
+inline bool is_drag(point moved)
+{
+    return std::abs(moved.x) >= drag_distance || std::abs(moved.y) >= drag_distance;
+}
+
+// For drags that begin with the press, where a tremble would do harm. What they move stays where it is until
+// the pointer has gone far enough; then it follows exactly, as if it had from the beginning.
+class steady_start
+{
+  public:
+    explicit steady_start(bool needed = true) : follows_(!needed) {}
+    point moved(point way)
+    {
+        follows_ |= is_drag(way);
+        return follows_ ? way : point{};
+    }
+
+  private:
+    bool follows_;
+};
 
 // How far a pointer has moved in a field, along it and across. Further away than this it brings back the
 // value from before the drag.
