@@ -1,5 +1,7 @@
 """Clicks and drags in the preview and its info bar."""
 
+import math
+
 from harness import ViewTest, main, wait_for
 
 
@@ -49,6 +51,26 @@ class Preview(ViewTest):
         wait_for(painted, "unbroken line")
         self.tell("--undo")
         wait_for(lambda: self.window.picture().pixel(*self.place((576, 412))) == (0, 0, 0), "empty canvas")
+
+    def test_quick_circles_stay_round_on_large_frames(self):
+        frame = self.file("frame.png", "convert -size 4096x2160 xc:red")
+        self.start(frame, frame, frame, "--new_brush_layer=4096,2160,100", "--brush_size=40", "--zoom=25")
+        self.expect("4", "layer_count")
+
+        def circle(x, radius, points=25):
+            turns = [2 * math.pi * i / points for i in range(points + 1)]
+            return [(x + round(radius * math.cos(turn)), 412 + round(radius * math.sin(turn))) for turn in turns]
+
+        middles = range(176, 976, 100)
+        for x in middles:  # a turn in 0.2 s, and the next one at once
+            start, *way = circle(x, 36)
+            self.xdotool(start, "mousedown 1", *(step for at in way for step in ("sleep 0.008", at)), "mouseup 1")
+
+        def are_round():
+            picture = self.window.picture()
+            colours = lambda radius: {picture.pixel(*self.place(at)) for x in middles for at in circle(x, radius, 72)}
+            return colours(36) == {(255, 255, 255)} and colours(28) == colours(44) == {(255, 0, 0)}
+        wait_for(are_round, "round circles", 10)
 
     def test_commands_wait_for_the_end_of_a_drag(self):
         first, second = (self.file(f"{name}.png", f"convert -size 200x200 xc:{name}") for name in ("red", "blue"))

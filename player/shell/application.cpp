@@ -112,6 +112,9 @@ QApplication* application_object()
     static char* words[] = {name, nullptr};
     static int word_count = 1;
     application = new main_qt_application(word_count, words);
+    // A busy window would get only the last of the pointer's moves, and quick strokes would be lines. Made
+    // before the application, this setting is lost.
+    QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);
     platform::use_point_in_numbers();
     // Where it isn't installed, the system would take a much wider one. It knows about Arial and Verdana.
     QFont::insertSubstitution("Tahoma", "Liberation Sans");

@@ -1,15 +1,13 @@
 #include "player/shell/input_dispatch.h"
 
 #include "player/views/tooltip.h"
+#include "player/widgets/value_drag.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <iterator>
 #include <utility>
 
 namespace {
-
-constexpr int drag_distance = 5; // pixels, whatever the interface's scale
 
 Qt::CursorShape to_qt_cursor_shape(ui::cursor kind)
 {
@@ -80,6 +78,7 @@ void input_dispatch::begin_drag(ui::mouse_handler& handler, int button, ui::poin
     pending_.reset();
     drag_ = handler.start_drag(button, at);
     drag_button_ = button;
+    at_ = at;
     if (const auto drag = drag_) drag->begin(at);
     update_pointer(at);
 }
@@ -88,18 +87,15 @@ void input_dispatch::mouse_move(ui::point at)
 {
     const working now(depth_);
     if (const auto drag = drag_) {
-        drag->move(at);
-        return update_pointer(at);
+        at_ = at;
+        if (drag->needs_every_move()) drag->move(at);
+        return;
     }
-    if (pending_ && (std::abs(at.x - pending_->at.x) >= drag_distance ||
-                     std::abs(at.y - pending_->at.y) >= drag_distance)) {
+    if (pending_ && ui::is_drag({at.x - pending_->at.x, at.y - pending_->at.y})) {
         // A quick pointer may be over something else by now.
         const pressed press = *pending_;
         begin_drag(handler_at(press.at), press.button, press.at);
-        if (const auto drag = drag_) {
-            drag->move(at);
-            return update_pointer(at);
-        }
+        if (drag_) return mouse_move(at);
     }
     ui::mouse_handler& handler = handler_at(at);
     show_cursor(handler.cursor(at));
@@ -167,15 +163,17 @@ void input_dispatch::cancel_drag(ui::point pointer)
 
 void input_dispatch::follow_pointer(ui::point pointer)
 {
-    if (const auto drag = drag_)
-        drag->move(pointer);
-    else
+    if (const auto drag = drag_) {
+        drag->move(at_);
+        update_pointer(at_);
+    } else {
         handler_at(pointer); // buttons look different under it, and no longer once it has left the window
+    }
 }
 
 void input_dispatch::draw_feedback(img::image& window, ui::point pointer, bool tracked)
 {
-    if (drag_) return drag_->draw(pointer, window);
+    if (drag_) return drag_->draw(at_, window);
     if (!tracked) return hint_.restart(nullptr, {});
     ui::mouse_handler& handler = handler_at(pointer);
     show_cursor(handler.cursor(pointer));

@@ -54,6 +54,7 @@ class input_dispatch
     window window_;
     std::shared_ptr<ui::drag_handler> drag_;
     int drag_button_ = 0;
+    ui::point at_; // where the last event has left the drag; the pointer itself may be further
     std::unique_ptr<pressed> pending_; // a press that may become a click or a drag
     hover_hint hint_;
     const ui::mouse_handler* wheel_handler_ = nullptr; // only told apart from others

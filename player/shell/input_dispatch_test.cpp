@@ -26,6 +26,7 @@ class listener : public ui::quiet_mouse_handler, public std::enable_shared_from_
     void log(const std::string& event) { log_ += name_ + " " + event + "; "; }
 
     ui::press kind = ui::press::click;
+    bool draws = false;
 
   private:
     std::string name_;
@@ -39,6 +40,7 @@ class logged_drag : public ui::drag_handler
     void begin(ui::point at) override { to.log("begin" + text(at)); }
     void move(ui::point at) override { to.log("move" + text(at)); }
     void end(ui::point at) override { to.log("end" + text(at)); }
+    bool needs_every_move() const override { return to.draws; }
     void cancel() override { to.log("cancel"); }
     ui::cursor cursor(ui::point) override { return ui::cursor::closed_hand; }
     void draw(ui::point, img::image&) override {}
@@ -83,12 +85,31 @@ TEST_F(input, a_press_that_may_be_either_is_a_click_until_the_pointer_has_moved_
     dispatch.mouse_move({55, 50});
     dispatch.mouse_release(1, {60, 50}); // another button
     dispatch.mouse_release(0, {60, 50});
-    EXPECT_EQ(happened(), "left begin 50,50; left move 55,50; left move 60,50; left end 60,50");
+    EXPECT_EQ(happened(), "left begin 50,50; left move 60,50; left end 60,50");
 
     dispatch.mouse_press(0, {50, 50}, true);
     EXPECT_EQ(happened(), "left click0 50,50") << "a double click doesn't wait";
     dispatch.mouse_release(0, {50, 50});
     EXPECT_EQ(happened(), "");
+}
+
+// The window is painted while moves and the release still wait for it, so the pointer is somewhere else.
+TEST_F(input, a_drag_goes_where_the_events_were)
+{
+    left.kind = ui::press::drag;
+    for (const bool draws : {false, true}) {
+        left.draws = draws;
+        dispatch.mouse_press(0, {50, 50}, false);
+        dispatch.mouse_move({60, 50});
+        dispatch.mouse_move({70, 50});
+        dispatch.follow_pointer({90, 90});
+        EXPECT_EQ(happened(), draws ? "left begin 50,50; left move 60,50; left move 70,50; left move 70,50"
+                                    : "left begin 50,50; left move 70,50");
+        dispatch.mouse_move({80, 50});
+        dispatch.mouse_release(0, {80, 60});
+        EXPECT_EQ(happened(), draws ? "left move 80,50; left move 80,60; left end 80,60"
+                                    : "left move 80,60; left end 80,60");
+    }
 }
 
 TEST_F(input, escape_cancels_a_drag)

@@ -68,6 +68,7 @@ class pv_brush_drag_handler final : public ui::drag_handler
         }
         previous_ = std::exchange(stamped_, end);
     }
+    bool needs_every_move() const override { return true; }
     void end(ui::point) override {}
     void cancel() override {}
     ui::cursor cursor(ui::point) override { return ui::cursor::cross; }

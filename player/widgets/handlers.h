@@ -48,8 +48,11 @@ class drag_handler
   public:
     virtual ~drag_handler() = default;
     virtual void begin(point at) = 0;
-    // Comes before every repaint too, so often with the same point.
+    // Comes before every repaint, so often with the same point, and before the end.
     virtual void move(point at) = 0;
+    // Whether the pointer's way counts, and not only where it is: then each of its moves comes. A busy window
+    // gets many at once, so they have to be cheap.
+    virtual bool needs_every_move() const { return false; }
     virtual void end(point at) = 0;
     virtual void cancel() = 0; // no end() follows
     virtual ui::cursor cursor(point at) = 0;
