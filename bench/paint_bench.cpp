@@ -1,9 +1,14 @@
+#include "player/base/parallel.h"
 #include "player/media/wave_context.h"
 #include "player/views/composition_testing.h"
+#include "player/views/preview_picture.h"
 #include "player/views/timeline_area.h"
 #include "player/views/track_area.h"
 
 #include <benchmark/benchmark.h>
+
+#include <cmath>
+#include <memory>
 
 // What the window paints below the preview, at every frame of playback: six rows, two of them with sound, in
 // a window of 1920 x 1080. Together with the bars it has to stay under 2 ms.
@@ -48,6 +53,32 @@ void timeline_and_rows(benchmark::State& state)
     }
 }
 BENCHMARK(timeline_and_rows)->ArgName("frames_changed")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
+
+// Somebody writes on a 4K frame with three layers below it, in a preview of this width. Between two pictures
+// a busy window gets several of the pointer's moves.
+void stroke(benchmark::State& state)
+{
+    views::need_fonts();
+    jiv::state document;
+    for (int i = 0; i < 3; ++i)
+        document.insert_layer_at(0, views::cached_layer(views::plain_layer(4096, 2160, views::red)));
+    document.add_brush_layer(4096, 2160, 250);
+    document.set_brush_size(20);
+    const int width = static_cast<int>(state.range(0)), height = width * 2160 / 4096;
+    document.set_zoom(width / 4096.0);
+    views::preview_picture preview;
+    img::image window = img::construct_image("BGRA", 8, width, height);
+    const std::unique_ptr<TUtils::ThreadManager> threads(TUtils::createThreadManager());
+    global_thread_manager = threads.get();
+    double turn = 0;
+    for (auto _ : state) {
+        for (int move = 0; move < 8; ++move, turn += 0.03)
+            document.paint_brush_at(300 * std::cos(turn), 300 * std::sin(turn), false);
+        preview.draw(document, {width, height}, window);
+    }
+    global_thread_manager = nullptr;
+}
+BENCHMARK(stroke)->ArgName("width")->Arg(1360)->Arg(4096)->Unit(benchmark::kMillisecond);
 
 } // namespace
 

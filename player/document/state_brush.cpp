@@ -94,7 +94,8 @@ void state::paint_brush_at(double x, double y, bool erase)
         img::erase_with_brush_tip(*canvas, tip, pixel);
     else
         img::composite_mask_in_color(*canvas, tip, pixel, brush_color_, 0);
-    layer->invalidate_images();
+    const int top = pixel.y - tip.attributes[1];
+    layer->note_painted_rows(top, top + tip.height);
 }
 
 void state::paint_brush_at_view_point(double x, double y, bool erase)

@@ -38,6 +38,13 @@ struct source_places {
     double send_f = 1;
 };
 
+// What a picture needs anew that was made from a canvas before somebody went on painting.
+struct painted_rows {
+    std::uint64_t since = 0; // the image_fp_serial of what that picture shows; 0: more than this has changed
+    std::int32_t top = 0;
+    std::int32_t bottom = 0; // exclusive
+};
+
 // What a layer holds while the program runs: pictures and what else was made from its source. None of it is
 // stored, and threads that read frames for the layer get only its layer_record.
 struct held_media {
@@ -52,6 +59,7 @@ struct held_media {
     std::shared_ptr<const img::image> decoded_frame; // what the float picture is made from, maybe the cache's
     std::shared_ptr<const img::image_fp> current_image_fp; // never the cache's
     std::uint64_t image_fp_serial = 0;                     // no other picture of the process has had it
+    painted_rows painted;
     shown_source current_source_fp;
     std::int64_t last_check_time_fp = 0;
     std::int32_t image_fp_generation = 0; // the image_generation that current_image_fp was made from

@@ -33,6 +33,22 @@ img::image* track_info::brush_image_at(double time)
     return &brush_frames[frame].edit();
 }
 
+void track_info::note_painted_rows(std::int32_t top, std::int32_t bottom)
+{
+    painted_rows painted = held.painted;
+    invalidate_images();
+    if (painted.since == 0) return;
+    const bool is_first = painted.top == painted.bottom;
+    painted.top = is_first ? top : std::min(painted.top, top);
+    painted.bottom = is_first ? bottom : std::max(painted.bottom, bottom);
+    held.painted = painted;
+}
+
+void track_info::note_shown_painting()
+{
+    held.painted = {held.image_fp_serial};
+}
+
 void track_info::erase_brush_frame(double time)
 {
     if (source_type == ti_source_type::brush_sequence && is_brush_at(time))

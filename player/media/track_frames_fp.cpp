@@ -52,8 +52,12 @@ const img::image_fp* track_info::load_frame_fp(std::int32_t source_frame, const 
 const img::image* track_info::decoded_frame_at(const composition_context& at)
 {
     const std::int32_t source_frame = source_frame_index_at(at.time);
-    if (source_frame < 0 || !is_image_like(source_type) || channels != channel_view::rgb || has_color_keys())
-        return nullptr;
+    if (source_frame < 0 || channels != channel_view::rgb) return nullptr;
+    if (can_be_painted()) {
+        const img::image& canvas = *painting(source_frame); // the layer goes on holding it
+        return canvas.width != 0 && img::transfer_is_neutral(canvas, tf) ? &canvas : nullptr;
+    }
+    if (!is_image_like(source_type) || has_color_keys()) return nullptr;
     hold_decoded_frame(source_frame, at);
     return held.decoded_frame && img::float_runs::can_convert(*held.decoded_frame, tf)
                ? held.decoded_frame.get()

@@ -82,6 +82,7 @@ void track_info::invalidate_image_fp()
     held.current_image_fp.reset();
     held.decoded_frame.reset();
     held.image_fp_serial = next_serial.fetch_add(1); // of the picture that comes next
+    held.painted = {};
 }
 
 void track_info::invalidate_images()

@@ -196,9 +196,11 @@ struct track_info : layer_record {
     bool can_be_painted() const;
     bool is_brush_at(double time) const;
     bool has_brush_image_at(double time) const;
-    // The canvas to paint on, made when there is none yet; null for other layers. Call invalidate_images()
+    // The canvas to paint on, made when there is none yet; null for other layers. Call note_painted_rows()
     // after painting.
     img::image* brush_image_at(double time);
+    void note_painted_rows(std::int32_t top, std::int32_t bottom);
+    void note_shown_painting();          // as it is now
     void erase_brush_frame(double time); // of a sequence
     // Lasts from one time to another: with the only picture, or with as many empty frames as a painted
     // sequence needs. Other layers can't.

@@ -170,6 +170,24 @@ void compositor::render_rows(int top, int count, img::image_fp& out) const
     finish(rows);
 }
 
+row_range compositor::rows_showing(int frame, row_range own) const
+{
+    row_range rows{plan_.height, 0};
+    for (const auto* const layers : {&left_, &right_})
+        for (const shown& layer : *layers) {
+            if (layer.plan->frame != frame) continue;
+            const int bottom = within_reach(std::min<std::int64_t>(layer.bounds.bottom, plan_.height));
+            for (int y = within_reach(std::max<std::int64_t>(layer.bounds.top, 0)); y < bottom; ++y) {
+                const std::int64_t row = scaled_row(y - layer.bounds.top, layer.plan->down,
+                                                    layer.frame.height, layer.plan->flip_y);
+                if (row < own.top || row >= own.bottom) continue;
+                rows.top = std::min(rows.top, y);
+                rows.bottom = std::max(rows.bottom, y + 1);
+            }
+        }
+    return rows.top < rows.bottom ? rows : row_range{};
+}
+
 void compositor::render_eye(const std::vector<shown>& layers, const canvas_rows& rows) const
 {
     // What lies under an opaque layer costs nothing.

@@ -10,6 +10,12 @@
 
 namespace views {
 
+struct row_range {
+    int top = 0;
+    int bottom = 0; // exclusive
+    int count() const { return bottom - top; }
+};
+
 // Renders a plan, a few rows at a time: those stay in the processor's cache from the background to the last
 // step. Any number of threads may render rows of one compositor. The layers whose frames the plan shows must
 // not change meanwhile.
@@ -23,6 +29,8 @@ class compositor
 
     // Makes `out` an image of whole rows, with alpha, and renders them.
     void render_rows(int top, int count, img::image_fp& out) const;
+    // The rows that show some of a frame's own, which is an index into the plan's.
+    row_range rows_showing(int frame, row_range own) const;
 
   private:
     // A layer as one eye sees it.

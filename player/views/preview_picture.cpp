@@ -39,18 +39,46 @@ void preview_picture::draw(jiv::state& document, const look& wanted, img::image&
     copy_rows(kept_, window);
 }
 
+// What is new in a plan when somebody has gone on painting on one layer, and nothing else has happened.
+std::optional<preview_picture::painting> preview_picture::painted_since(const jiv::state& document,
+                                                                        const frame_plan& plan) const
+{
+    if (!shown_ || shown_->plan.frames.size() != plan.frames.size()) return {};
+    const std::vector<int> layers = needed_layers(document); // whose frames these are
+    for (std::size_t i = 0; i < layers.size(); ++i) {
+        const painted_rows& painted = document.layer_at(layers[i]).held.painted;
+        const frame_recipe& now = plan.frames[i];
+        if (painted.since == 0 || painted.since == now.serial || !now.frame.decoded) continue;
+        frame_plan before = shown_->plan;
+        if (std::exchange(before.frames[i].serial, now.serial) != painted.since || before != plan) return {};
+        return painting{static_cast<int>(i), {painted.top, painted.bottom}};
+    }
+    return {};
+}
+
 void preview_picture::render(jiv::state& document, const look& wanted, double time)
 {
     frame_plan plan = plan_look(document, wanted, time);
     if (!shown_ || plan != shown_->plan) {
-        img::allocate_image(next_, "BGRA", 8, wanted.width, wanted.height);
+        const auto painted = painted_since(document, plan);
         auto next = std::make_unique<const rendering>(std::move(plan));
-        render_bands(next->composite, wanted.width, wanted.height, [&](const img::image_fp& band, int top) {
-            img::image_fp_to_image_planes(band, next_, false, top);
-        });
-        kept_.swap(next_);
+        const auto render_to = [&](img::image& picture, row_range rows) {
+            render_bands(next->composite, wanted.width, rows, [&](const img::image_fp& band, int top) {
+                img::image_fp_to_image_planes(band, picture, false, top);
+            });
+        };
+        if (painted) {
+            shown_.reset(); // should the rows below fail, all are made anew
+            render_to(kept_, next->composite.rows_showing(painted->frame, painted->rows));
+        } else {
+            img::allocate_image(next_, "BGRA", 8, wanted.width, wanted.height);
+            render_to(next_, {0, wanted.height});
+            kept_.swap(next_);
+        }
         shown_ = std::move(next);
         asked_ = {-1, -1};
+        for (const int index : needed_layers(document))
+            document.layer_at(index).note_shown_painting();
     }
     look_ = wanted;
     time_ = time;

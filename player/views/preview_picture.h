@@ -38,7 +38,14 @@ class preview_picture
         const compositor composite; // of use as long as the document still gives the same plan
     };
 
+    // Rows of one of a plan's frames.
+    struct painting {
+        int frame;
+        row_range rows;
+    };
+
     void render(jiv::state& document, const look& wanted, double time);
+    std::optional<painting> painted_since(const jiv::state& document, const frame_plan& plan) const;
 
     shown_moment moment_;
     look look_;

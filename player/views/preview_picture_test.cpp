@@ -3,10 +3,12 @@
 #include "platform/system.h"
 #include "player/formats/format.h"
 #include "player/media/frame_cache.h"
+#include "player/views/composition_testing.h"
 
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <cstring>
 
 namespace {
 
@@ -99,6 +101,44 @@ TEST_P(preview_of_slow_files, keeps_its_picture_until_the_next_has_arrived)
     hanging = false;
     EXPECT_EQ(shown_in_the_end(), 150);
     EXPECT_TRUE(document.layer_at(0).frame_attributes(document.context()));
+}
+
+// While somebody paints, only the rows with new paint are made anew.
+TEST(preview_picture, shows_all_that_was_painted)
+{
+    using views::red;
+    jiv::state document;
+    document.insert_layer_at(0, views::plain_layer(90, 70, red));
+    document.add_brush_layer(64, 48, 250);
+    document.set_brush_size(5);
+    track_info& canvas = document.layer_at(0);
+    canvas.pos = {3, -4};
+
+    views::preview_picture kept;
+    img::image window = img::construct_image("BGRA", 8, 100, 80), fresh = window;
+    const auto expect_all = [&](const std::string& after) {
+        const views::preview_picture::look look{100, 80};
+        kept.draw(document, look, window);
+        views::preview_picture().draw(document, look, fresh);
+        for (int k = 0; k < 4; ++k)
+            EXPECT_EQ(std::memcmp(window.planes[k].data(), fresh.planes[k].data(), window.pixel_count()), 0)
+                << after << ", plane " << k;
+    };
+    for (const double zoom : {0.4, 1.0, 2.5}) {
+        document.set_zoom(zoom);
+        canvas.flip_y = !canvas.flip_y;
+        for (int y = -20; y <= 16; y += 4) {
+            document.paint_brush_at(y, y, false);
+            if (y % 8 == 0) document.paint_brush_at(-y, y / 2, true);
+            if (y == 4) document.begin_brush_stroke();
+            expect_all("stamp at " + std::to_string(y));
+        }
+        canvas.opacity -= 20;
+        document.paint_brush_at(0, 20, false);
+        expect_all("another opacity");
+        document.undo();
+        expect_all("undo");
+    }
 }
 
 } // namespace

@@ -12,7 +12,7 @@ void render_frame(jiv::state& document, img::image_fp& out, double time, bool fo
 {
     const frame_plan plan = plan_render(document, out.width, out.height, time, for_mask, !out.has_alpha());
     const compositor composite(plan);
-    render_bands(composite, out.width, out.height, [&](const img::image_fp& band, int top) {
+    render_bands(composite, out.width, {0, out.height}, [&](const img::image_fp& band, int top) {
         for (std::size_t k = 0; k < 4; ++k)
             if (!out.planes[k].empty())
                 img::copy_words(band.planes[k].data(),
@@ -39,7 +39,7 @@ render_current_frame(jiv::state& document, shown_moment& moment, int width, int 
         img::image_pool_take(*out);
         img::allocate_image(*out, "BGRA", 8, width, height);
         const frame_plan plan = plan_from_memory(document, width, height, *time);
-        render_bands(compositor(plan), width, height, [&](const img::image_fp& band, int top) {
+        render_bands(compositor(plan), width, {0, height}, [&](const img::image_fp& band, int top) {
             img::image_fp_to_image_planes(band, *out, false, top);
         });
         return out;
