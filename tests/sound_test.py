@@ -4,6 +4,7 @@ import math
 import os
 import subprocess
 import tempfile
+import time
 import wave
 
 import numpy
@@ -12,15 +13,25 @@ from harness import PlayerTest, main, wait_for
 RATE = 48000
 
 
-def silent_card():
-    """An own sound server, ended with this process. Returns the environment of programs that shall use it."""
-    folder = tempfile.mkdtemp(prefix="zantor-sound-")
-    here = {**os.environ, "XDG_RUNTIME_DIR": folder, "HOME": folder}
-    subprocess.Popen(["setpriv", "--pdeathsig", "TERM", "pulseaudio", "-n", "--daemonize=no", "--exit-idle-time=-1",
-                      "--log-level=error", "-L", "module-native-protocol-unix",
-                      "-L", f"module-null-sink sink_name=card rate={RATE}"], env=here, stderr=subprocess.DEVNULL)
-    wait_for(lambda: subprocess.run(["pactl", "info"], env=here, capture_output=True).returncode == 0, "sound server")
-    return {"PULSE_SERVER": f"unix:{folder}/pulse/native"}
+class SilentCard:
+    """An own sound server, ended with this process. Programs that shall use it get its environment."""
+
+    def __init__(self):
+        self.folder = tempfile.mkdtemp(prefix="zantor-sound-")
+        self.environment = {"PULSE_SERVER": f"unix:{self.folder}/pulse/native"}
+        self.start()
+
+    def start(self):
+        here = {**os.environ, "XDG_RUNTIME_DIR": self.folder, "HOME": self.folder}
+        self.process = subprocess.Popen(
+            ["setpriv", "--pdeathsig", "TERM", "pulseaudio", "-n", "--daemonize=no", "--exit-idle-time=-1",
+             "--log-level=error", "-L", "module-native-protocol-unix",
+             "-L", f"module-null-sink sink_name=card rate={RATE}"], env=here, stderr=subprocess.DEVNULL)
+        wait_for(lambda: subprocess.run(["pactl", "info"], env=here, capture_output=True).returncode == 0, "sound server")
+
+    def end(self):
+        self.process.terminate()
+        self.process.wait()
 
 
 class Recording:
@@ -42,7 +53,7 @@ class Recording:
 class Sound(PlayerTest):
     @classmethod
     def setUpClass(cls):
-        cls.card = silent_card()
+        cls.card = SilentCard()
 
     def tone(self, seconds, pitch):
         path = self.folder / "tone.wav"
@@ -52,13 +63,20 @@ class Sound(PlayerTest):
             file.writeframes(numpy.repeat(numpy.round(numpy.sin(turns) * 16384), 2).astype("<i2").tobytes())
         return str(path)
 
-    def test_a_steady_tone(self):
-        pitch = 440
-        player = self.start_player("--transient", self.tone(60, pitch), "--playing=1", **self.card)
-        player.window()
-        recording = Recording(self.card)
+    def play(self, pitch):
+        self.start_player("--transient", self.tone(60, pitch), "--playing=1", **self.card.environment).window()
+
+    def listen(self):
+        """A recording that has heard something."""
+        recording = Recording(self.card.environment)
         self.addCleanup(recording.end)
         wait_for(lambda: abs(recording.seconds(0.1)).max() > 8000, "sound")
+        return recording
+
+    def test_a_steady_tone(self):
+        pitch = 440
+        self.play(pitch)
+        recording = self.listen()
         recording.seconds(2)
         heard = recording.seconds(5)
         # Of a sine, each sample follows from the two before.
@@ -69,6 +87,14 @@ class Sound(PlayerTest):
         self.run_player("--attach", "--toggle_pause")
         wait_for(lambda: abs(recording.seconds(0.1)).max() == 0, "silence", 5)
         self.assertEqual(abs(recording.seconds(0.5)).max(), 0)
+
+    def test_the_next_sound_server_is_heard_too(self):
+        self.play(440)
+        self.listen().end()
+        self.card.end()
+        time.sleep(3)  # nobody is there when the player looks for another one
+        self.card.start()
+        self.listen()
 
 
 if __name__ == "__main__":

@@ -8,10 +8,13 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cmath>
 #include <cstdlib>
+#include <initializer_list>
 #include <memory>
 #include <mutex>
+#include <utility>
 
 // The device asks for a tenth of a second at a time.
 static constexpr int request_frames = output_wave_format.rate / 10;
@@ -59,13 +62,51 @@ struct output_state {
 };
 output_state output;
 
-int play(void* out, void*, unsigned count, double, RtAudioStreamStatus status, void*)
+// A device with its stream. When the sound server goes, nothing tells; the stream only begins to ask for
+// sound without a pause, faster than time passes.
+struct sound_device {
+    explicit sound_device(RtAudio::Api api) : library(api) { library.showWarnings(false); }
+    void begin();
+    bool is_faster_than_time(unsigned frames, std::int64_t now);
+
+    RtAudio library;
+    std::atomic<bool> is_lost = false;
+
+  private:
+    std::int64_t asked_ = 0; // in sample frames
+    std::int64_t since_ = 0;
+};
+
+void sound_device::begin()
+{
+    is_lost = false;
+    asked_ = 0;
+    since_ = platform::clock_ns();
+}
+
+bool sound_device::is_faster_than_time(unsigned frames, std::int64_t now)
+{
+    constexpr std::int64_t seconds = 10; // far more than any device asks for ahead
+    asked_ += frames;
+    if (asked_ < seconds * output_wave_format.rate) return false;
+    asked_ = 0;
+    return now - std::exchange(since_, now) < seconds * 1'000'000'000 / 2;
+}
+
+int play(void* out, void*, unsigned count, double, RtAudioStreamStatus status, void* user)
 {
     auto* const to = static_cast<std::int16_t*>(out);
     std::fill_n(to, std::size_t{count} * 2, std::int16_t{0});
+    auto& device = *static_cast<sound_device*>(user);
+    const std::int64_t now = platform::clock_ns();
+    if (device.is_lost || device.is_faster_than_time(count, now)) {
+        device.is_lost = true;
+        platform::sleep_ms(10); // until somebody closes it
+        return 0;
+    }
     const std::lock_guard lock(output.mutex);
     const bool has_starved = (status & RTAUDIO_OUTPUT_UNDERFLOW) != 0;
-    const std::int64_t first = output.clock.frame_for(count, has_starved, platform::clock_ns()) * 2;
+    const std::int64_t first = output.clock.frame_for(count, has_starved, now) * 2;
     const std::int64_t left = audio_output_samples - first;
     if (left > 0) std::copy_n(output.samples.data() + first, std::min<std::int64_t>(left, count * 2), to);
     return 0;
@@ -75,17 +116,53 @@ int play(void* out, void*, unsigned count, double, RtAudioStreamStatus status, v
 void say_nothing(const char*, int, const char*, int, const char*, ...) {}
 
 // Made for the first sound: it looks for devices, and many runs have none to play.
-std::unique_ptr<RtAudio> device;
+std::unique_ptr<sound_device> device;
 
-std::unique_ptr<RtAudio> find_device()
+std::unique_ptr<sound_device> find_device(std::initializer_list<RtAudio::Api> apis)
 {
     snd_lib_error_set_handler(say_nothing);
-    for (const RtAudio::Api api : {RtAudio::LINUX_PULSE, RtAudio::LINUX_ALSA}) {
-        auto found = std::make_unique<RtAudio>(api);
-        found->showWarnings(false);
-        if (found->getCurrentApi() == api && found->getDeviceCount() > 0) return found;
+    try {
+        for (const RtAudio::Api api : apis) {
+            auto found = std::make_unique<sound_device>(api);
+            if (found->library.getCurrentApi() == api && found->library.getDeviceCount() > 0) return found;
+        }
+    } catch (const RtAudioError&) { // as good as none
     }
     return nullptr;
+}
+
+void stop(RtAudio& library)
+{
+    try {
+        if (library.isStreamRunning()) library.stopStream();
+    } catch (const RtAudioError&) { // it's closed all the same
+    }
+    if (library.isStreamOpen()) library.closeStream();
+}
+
+bool start(sound_device& on)
+{
+    RtAudio& library = on.library;
+    try {
+        RtAudio::StreamParameters where;
+        where.deviceId = library.getDefaultOutputDevice();
+        where.nChannels = 2;
+        RtAudio::StreamOptions options;
+        options.numberOfBuffers = buffers;
+        unsigned frames = request_frames;
+        library.openStream(&where, nullptr, RTAUDIO_SINT16, static_cast<unsigned>(output_wave_format.rate),
+                           &frames, play, &on, &options, [](RtAudioError::Type, const std::string&) {});
+        on.begin();
+        {
+            const std::lock_guard lock(output.mutex);
+            output.clock.restart();
+        }
+        library.startStream();
+        return library.isStreamRunning();
+    } catch (const RtAudioError&) {
+        stop(library);
+        return false;
+    }
 }
 
 } // namespace
@@ -93,42 +170,32 @@ std::unique_ptr<RtAudio> find_device()
 bool audio_output_open()
 {
     if (audio_output_is_open()) return true;
-    try {
-        if (!device) device = find_device();
-        if (!device) return false;
-        RtAudio::StreamParameters where;
-        where.deviceId = device->getDefaultOutputDevice();
-        where.nChannels = 2;
-        RtAudio::StreamOptions options;
-        options.numberOfBuffers = buffers;
-        unsigned frames = request_frames;
-        device->openStream(&where, nullptr, RTAUDIO_SINT16, static_cast<unsigned>(output_wave_format.rate),
-                           &frames, play, nullptr, &options, [](RtAudioError::Type, const std::string&) {});
-        {
-            const std::lock_guard lock(output.mutex);
-            output.clock.restart();
-        }
-        device->startStream();
-        return device->isStreamRunning();
-    } catch (const RtAudioError&) {
-        audio_output_close();
-        return false;
-    }
+    if (!device) device = find_device({RtAudio::LINUX_PULSE, RtAudio::LINUX_ALSA});
+    return device && start(*device);
 }
 
 void audio_output_close()
 {
-    if (!device) return;
-    try {
-        if (device->isStreamRunning()) device->stopStream();
-    } catch (const RtAudioError&) { // it's closed all the same
-    }
-    if (device->isStreamOpen()) device->closeStream();
+    if (device) stop(device->library);
 }
 
 bool audio_output_is_open()
 {
-    return device && device->isStreamOpen();
+    return device && device->library.isStreamOpen();
+}
+
+void audio_output_renew()
+{
+    constexpr std::int64_t pause = 2'000'000'000;
+    static std::int64_t last_try = 0;
+    if (!audio_output_is_open() || !device->is_lost || platform::clock_ns() - last_try < pause) return;
+    // Without a sound server its card would be free, but taking that would keep the next server from it.
+    auto found = find_device({device->library.getCurrentApi()});
+    if (found && start(*found)) {
+        stop(device->library);
+        device = std::move(found);
+    }
+    last_try = platform::clock_ns();
 }
 
 void audio_output_push(std::int64_t moment, std::span<const std::int16_t> samples)

@@ -13,6 +13,9 @@
 bool audio_output_open();
 void audio_output_close();
 bool audio_output_is_open();
+// For as long as something is to be heard: when the sound server has gone, this finds the next one. Until
+// then the output counts as open.
+void audio_output_renew();
 
 inline constexpr int audio_output_samples = 2 * 48000; // left and right, a second of them
 

@@ -140,6 +140,7 @@ void beating::push_sound()
     const bool is_heard = document.plays_sound() && !is_user_holding_time();
     if (!is_heard && !is_heard_) return;
     is_heard_ = is_heard;
+    if (is_heard) audio_output_renew();
     static std::array<std::int16_t, audio_output_samples> samples;
     if (is_heard)
         document.mix_sound_ahead(samples);
