@@ -10,6 +10,7 @@ bool console_has_colors();
 // True when somebody reads what is printed: on a terminal, in a file or through a pipe. Desktops start
 // programs without any of these.
 bool output_is_read();
+bool input_is_terminal(); // somebody can answer
 // Size of the terminal behind standard output; false, and nothing changed, when there is none.
 bool console_size(int& columns, int& rows);
 

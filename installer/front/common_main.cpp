@@ -3,9 +3,6 @@
 #include "installer/front/build_info.h"
 #include "installer/front/run_context.h"
 #include "installer/front/uninstaller_copies.h"
-#include "installer/ui/console_ui.h"
-#include "installer/ui/wx_gui.h"
-#include "platform/console.h"
 #include "platform/named_event.h"
 #include "platform/system.h"
 #include "utility/files.h"
@@ -47,25 +44,6 @@ int showFatalError(const ErrorCode& error, bool detailed)
 {
     std::fprintf(stderr, "%s\n", formatErrorChain(error, detailed).c_str());
     return error.getCode();
-}
-
-// An installation for nobody to watch needs no windows and no texts.
-void resolveInterface(CommandLineArguments& arguments)
-{
-    if (arguments.configFile || arguments.automatic) {
-        arguments.gui = 0;
-        if (arguments.quiet < 0) arguments.quiet = 1;
-    }
-    if (arguments.help > 0 && platform::output_is_read()) arguments.gui = 0;
-    if (arguments.quiet < 0) arguments.quiet = 0;
-    if (arguments.gui < 0) arguments.gui = 1;
-}
-
-std::unique_ptr<GenericUI> createInterface(const CommandLineArguments& arguments)
-{
-    const bool uninstall = arguments.uninstallApp.has_value();
-    if (arguments.gui > 0 && WxGUI::hasDisplay()) return std::make_unique<WxGUI>(uninstall);
-    return std::make_unique<ConsoleUI>(uninstall, arguments.ignoreErrors != 0, arguments.quiet != 0);
 }
 
 bool checkAdministrator(RunContext& run)
@@ -111,12 +89,14 @@ int runInstallerBody(RunContext& run)
     return error.getCode();
 }
 
-int runInstaller(const CmdParamList& parameters, const CommandLineArguments& arguments, PFileConsole& log)
+int runInstaller(const CmdParamList& parameters, const CommandLineArguments& arguments, PFileConsole& log,
+                 MakeWindows makeWindows)
 {
+    const auto interface = createInterface(arguments, makeWindows);
+    if (!interface) return -1;
     Installer installer;
     installer.setIgnoreErrors(arguments.ignoreErrors != 0);
     installer.setSharedFolder(arguments.sharedFolder != 0);
-    const auto interface = createInterface(arguments);
     GenericUI& ui = *interface;
     ui.setInstaller(&installer);
     installer.setWindowed(ui.isWindowed());
@@ -152,7 +132,7 @@ bool isEndRequested()
     return endRequested;
 }
 
-int commonMain(const CmdParamList& parameters)
+int commonMain(const CmdParamList& parameters, MakeWindows makeWindows)
 {
     if (parameters.find("testRun") >= 0) return 0;
     PFileConsole log;
@@ -165,7 +145,7 @@ int commonMain(const CmdParamList& parameters)
     if (error) return showFatalError(error, arguments.debug > 1);
     resolveInterface(arguments);
 
-    const int result = runInstaller(parameters, arguments, log);
+    const int result = runInstaller(parameters, arguments, log, makeWindows);
     if (arguments.child) {
         char program[1560];
         if (arguments.log) removeUninstallerCopy(arguments.log->c_str());

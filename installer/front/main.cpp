@@ -1,30 +1,18 @@
-#include "installer/front/common_main.h"
-#include "platform/caller.h"
-#include "platform/file_access.h"
+#include "installer/front/patched_blocks.h"
+#include "installer/front/run_program.h"
+#include "installer/front/windows/load_windows.h"
 #include "platform/system.h"
-#include "utility/cpu_features.h"
 
-#include <cstdio>
-
+// The program knows the console and needs nothing but the system's C library. For windows it loads itself
+// once more, with all that they need.
 int main(int count, char** words)
 {
     platform::prepare_process();
-    platform::serve_caller();
-    platform::share_new_files();
-    char message[1024];
-    if (const int result = TUtils::checkCpuFeatures(message, sizeof message)) {
-        std::fprintf(stderr, "%s\n", message);
-        return result;
+    if (wantsWindows(count, words)) {
+        std::string fault;
+        if (const auto runWithWindows = loadWindows(fault))
+            return runWithWindows(count, words, patchedBlocks());
+        if (!goesOnWithoutWindows(fault)) return -1;
     }
-    platform::call_on_termination(requestEnd);
-
-    TUtils::CharStringArray arguments;
-    for (int i = 1; i < count; ++i)
-        arguments.append(words[i]);
-    TUtils::CmdParamList parameters;
-    if (parameters.parse(arguments) != 0) {
-        std::fputs("ERROR: Command line couldn't be parsed. Exiting!\n", stderr);
-        return -1;
-    }
-    return commonMain(parameters);
+    return runProgram(count, words, nullptr);
 }

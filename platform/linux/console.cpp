@@ -24,6 +24,11 @@ bool output_is_read()
     return is_kept || isatty(STDOUT_FILENO) || isatty(STDERR_FILENO) || isatty(STDIN_FILENO);
 }
 
+bool input_is_terminal()
+{
+    return isatty(STDIN_FILENO);
+}
+
 bool console_size(int& columns, int& rows)
 {
     winsize size;

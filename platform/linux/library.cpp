@@ -6,14 +6,19 @@
 
 namespace platform {
 
-void* open_library(std::string_view name, std::string& error)
+static void* open_library(const std::string& path, int scope, std::string& error)
 {
-    void* library = dlopen(native_path(name).c_str(), RTLD_NOW | RTLD_LOCAL);
+    void* library = dlopen(path.c_str(), RTLD_NOW | scope);
     if (!library) {
         const char* text = dlerror();
         error = text ? text : "unknown error";
     }
     return library;
+}
+
+void* open_library(std::string_view name, std::string& error)
+{
+    return open_library(native_path(name), RTLD_LOCAL, error);
 }
 
 void* find_in_library(void* library, const char* symbol)
@@ -24,6 +29,21 @@ void* find_in_library(void* library, const char* symbol)
 bool close_library(void* library)
 {
     return library && dlclose(library) == 0;
+}
+
+void* join_library(std::string_view name, std::string& error)
+{
+    return open_library(native_path(name), RTLD_GLOBAL, error);
+}
+
+bool has_library(std::string_view name)
+{
+    return dlopen(std::string(name).c_str(), RTLD_LAZY | RTLD_NOLOAD) != nullptr;
+}
+
+void* find_behind_program(const char* symbol)
+{
+    return dlsym(RTLD_NEXT, symbol);
 }
 
 } // namespace platform

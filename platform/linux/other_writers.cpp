@@ -63,10 +63,9 @@ std::vector<access_entry> writers_of(const std::string& path, const struct stat&
 class trusted_people
 {
   public:
-    trusted_people()
+    explicit trusted_people(const std::optional<caller>& caller) : caller_(caller)
     {
         if (stat("/", &top_) != 0) top_ = {};
-        if (served_caller() && served_caller()->may_be_root) caller_ = served_caller();
     }
     bool has(uid_t id) const
     {
@@ -77,7 +76,7 @@ class trusted_people
 
   private:
     struct stat top_;
-    std::optional<caller> caller_;
+    const std::optional<caller> caller_;
 };
 
 std::string name_of(uid_t id)
@@ -135,13 +134,12 @@ std::string find_other(const trusted_people& trusted, const std::string& path, c
     return {};
 }
 
-} // namespace
-
-std::optional<other_writer> find_other_writer(std::string_view path)
+// `rest` is a whole path. Also tells whether all of it is there already.
+std::optional<other_writer> find_on_the_way(const trusted_people& trusted, std::string rest, bool& exists)
 {
     constexpr int most_links = 40; // as the system has it
-    const trusted_people trusted;
-    std::string done, rest = native_path(absolute_path(path));
+    exists = false;
+    std::string done;
     // From the top: what nobody else could exchange so far is the same when the system walks there.
     for (int links = 0; links < most_links;) {
         struct stat status;
@@ -159,7 +157,10 @@ std::optional<other_writer> find_other_writer(std::string_view path)
             continue;
         }
         const std::size_t start = rest.find_first_not_of('/');
-        if (start == rest.npos) return std::nullopt;
+        if (start == rest.npos) {
+            exists = true;
+            return std::nullopt;
+        }
         const std::size_t end = std::min(rest.find('/', start), rest.size());
         const std::string part = rest.substr(start, end - start);
         rest.erase(0, end);
@@ -169,6 +170,22 @@ std::optional<other_writer> find_other_writer(std::string_view path)
             done += '/' + part;
     }
     return std::nullopt; // nobody gets there
+}
+
+} // namespace
+
+std::optional<other_writer> find_other_writer(std::string_view path)
+{
+    std::optional<caller> who = served_caller();
+    if (who && !who->may_be_root) who.reset();
+    bool exists;
+    return find_on_the_way(trusted_people(who), native_path(absolute_path(path)), exists);
+}
+
+bool only_root_can_change(const std::string& path)
+{
+    bool exists;
+    return path.starts_with('/') && !find_on_the_way(trusted_people(std::nullopt), path, exists) && exists;
 }
 
 } // namespace platform

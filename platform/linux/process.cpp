@@ -109,7 +109,7 @@ bool wait_for_end(int id, int milliseconds)
         }
         return true;
     }
-    const file watched(pidfd_open(id, 0));
+    const file watched(pidfd_open(id));
     pollfd poll = {watched.descriptor(), POLLIN, 0};
     const std::int64_t end = clock_ms() + milliseconds;
     int ready;

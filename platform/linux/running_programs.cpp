@@ -104,11 +104,11 @@ bool end_program(const running_program& program, const std::function<void()>& me
 {
     if (program.id == getpid()) return false;
     // The number may belong to another program by now.
-    const file watched(pidfd_open(program.id, 0));
+    const file watched(pidfd_open(program.id));
     if (!watched.is_open()) return errno == ESRCH;
     if (program_path(program.id) != program.path) return true;
     for (const int signal : {SIGTERM, SIGKILL}) {
-        if (pidfd_send_signal(watched.descriptor(), signal, nullptr, 0) != 0) return errno == ESRCH;
+        if (pidfd_send_signal(watched.descriptor(), signal) != 0) return errno == ESRCH;
         if (ends_soon(watched, meanwhile)) return true;
     }
     return false;

@@ -100,7 +100,7 @@ void remove_unfinished_files_at_termination()
         action.sa_handler = remove_files_and_end;
         // Whoever started us with nohup wants us to go on.
         sigaction(signal, nullptr, &old);
-        if (old.sa_handler == SIG_DFL) sigaction(signal, &action, nullptr);
+        if (old.sa_handler != SIG_IGN) sigaction(signal, &action, nullptr);
     }
 }
 

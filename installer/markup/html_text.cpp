@@ -1,0 +1,210 @@
+#include "installer/markup/html_text.h"
+
+#include "installer/markup/list_prefixes.h"
+#include "utility/ascii.h"
+
+#include <algorithm>
+#include <charconv>
+#include <map>
+#include <string_view>
+#include <vector>
+
+namespace {
+
+constexpr std::string_view hiddenTags[] = {"head", "title", "style", "script"};
+constexpr std::string_view paragraphTags[] = {"p",  "h1", "h2", "h3",    "h4", "h5",        "h6",
+                                              "ul", "ol", "dl", "table", "hr", "blockquote"};
+constexpr std::string_view lineTags[] = {"br", "li", "div", "tr", "dt", "dd", "pre"};
+
+// From 160 on, each with a blank behind it.
+constexpr std::string_view latinNames = "nbsp iexcl cent pound curren yen brvbar sect uml copy ordf laquo "
+                                        "not shy reg macr deg plusmn sup2 sup3 acute "
+                                        "micro para middot cedil sup1 ordm raquo frac14 frac12 frac34 iquest "
+                                        "Agrave Aacute Acirc Atilde Auml Aring AElig "
+                                        "Ccedil Egrave Eacute Ecirc Euml Igrave Iacute Icirc Iuml ETH Ntilde "
+                                        "Ograve Oacute Ocirc Otilde Ouml times Oslash "
+                                        "Ugrave Uacute Ucirc Uuml Yacute THORN szlig agrave aacute acirc "
+                                        "atilde auml aring aelig ccedil egrave eacute "
+                                        "ecirc euml igrave iacute icirc iuml eth ntilde ograve oacute ocirc "
+                                        "otilde ouml divide oslash ugrave uacute ucirc "
+                                        "uuml yacute thorn yuml ";
+constexpr std::pair<std::string_view, char32_t> otherNames[] = {
+    {"amp", '&'},      {"lt", '<'},       {"gt", '>'},       {"quot", '"'},     {"apos", '\''},
+    {"ndash", 0x2013}, {"mdash", 0x2014}, {"lsquo", 0x2018}, {"rsquo", 0x2019}, {"sbquo", 0x201a},
+    {"ldquo", 0x201c}, {"rdquo", 0x201d}, {"bdquo", 0x201e}, {"bull", 0x2022},  {"hellip", 0x2026},
+    {"euro", 0x20ac},  {"trade", 0x2122}, {"minus", 0x2212}, {"le", 0x2264},    {"ge", 0x2265}};
+
+bool holds(const auto& names, std::string_view name)
+{
+    return std::ranges::find(names, name) != std::end(names);
+}
+
+void append(std::string& text, char32_t character)
+{
+    const auto add = [&](char32_t bits) { text += static_cast<char>(bits); };
+    if (character < 0x80) return add(character);
+    if (character < 0x800) {
+        add(0xc0 | character >> 6);
+    } else {
+        if (character < 0x10000) {
+            add(0xe0 | character >> 12);
+        } else {
+            add(0xf0 | character >> 18);
+            add(0x80 | (character >> 12 & 63));
+        }
+        add(0x80 | (character >> 6 & 63));
+    }
+    add(0x80 | (character & 63));
+}
+
+// "amp" or "#38"; 0 when there is none of this name.
+char32_t characterOf(std::string_view name)
+{
+    if (name.starts_with('#')) {
+        const bool isHex = name.starts_with("#x") || name.starts_with("#X");
+        std::uint32_t number = 0;
+        std::from_chars(name.data() + (isHex ? 2 : 1), name.data() + name.size(), number, isHex ? 16 : 10);
+        return number < 0x110000 ? number : 0;
+    }
+    for (const auto& [known, character] : otherNames)
+        if (known == name) return character;
+    const std::size_t at = (' ' + std::string(latinNames)).find(' ' + std::string(name) + ' ');
+    if (at == std::string::npos) return 0;
+    return 160 + static_cast<char32_t>(std::ranges::count(latinNames.substr(0, at), ' '));
+}
+
+class Reader
+{
+  public:
+    explicit Reader(std::string_view page) : page_(page) { findTags(); }
+    std::string read()
+    {
+        readBetween(0, tags_.size() - 1);
+        return std::move(text_);
+    }
+
+  private:
+    struct Tag {
+        std::string name;
+        std::size_t begin = 0, end = 0;
+        std::size_t closing = 0; // the tag that ends it; 0 without one
+        bool isEnd = false;
+    };
+
+    void findTags();
+    void readBetween(std::size_t open, std::size_t closing);
+    void readTag(const Tag& tag, std::size_t index);
+    void addText(std::string_view words);
+    void startLine(bool hasGap);
+
+    const std::string_view page_;
+    std::vector<Tag> tags_; // and one without a name on either side
+    std::string text_;
+    ListPrefixes lists_;
+    int cells_ = 0; // of tables around the text, which take one line
+};
+
+void Reader::findTags()
+{
+    tags_.emplace_back();
+    std::map<std::string, std::vector<std::size_t>, std::less<>> open;
+    for (std::size_t at = 0; (at = page_.find('<', at)) != page_.npos;) {
+        Tag tag{.begin = at};
+        if (page_.substr(at).starts_with("<!--")) {
+            tag.end = page_.find("-->", at);
+            tag.end = tag.end == page_.npos ? page_.size() : tag.end + 3;
+        } else {
+            tag.isEnd = page_.substr(at + 1).starts_with('/');
+            std::size_t end = at + 1 + tag.isEnd;
+            for (; end < page_.size() && (TUtils::isLetterOrDigit(page_[end])); ++end)
+                tag.name += TUtils::lowerCase(page_[end]);
+            for (char quote = 0; end < page_.size() && (quote || page_[end] != '>'); ++end)
+                if (quote ? page_[end] == quote : page_[end] == '"' || page_[end] == '\'')
+                    quote = quote ? 0 : page_[end];
+            tag.end = std::min(end + 1, page_.size());
+        }
+        const bool isCode = !tag.isEnd && (tag.name == "style" || tag.name == "script");
+        at = isCode ? std::min(page_.find("</", tag.end), page_.size()) : tag.end;
+        auto& same = open[tag.name];
+        if (!tag.isEnd) {
+            same.push_back(tags_.size());
+        } else if (!same.empty()) {
+            tags_[same.back()].closing = tags_.size();
+            same.pop_back();
+        }
+        tags_.push_back(std::move(tag));
+    }
+    tags_.push_back({.begin = page_.size(), .end = page_.size()});
+}
+
+void Reader::readBetween(std::size_t open, std::size_t closing)
+{
+    for (std::size_t i = open;;) {
+        addText(page_.substr(tags_[i].end, tags_[i + 1].begin - tags_[i].end));
+        if (++i >= closing) return;
+        const Tag& tag = tags_[i];
+        if (tag.isEnd || tag.name.empty()) continue;
+        if (!holds(hiddenTags, tag.name)) readTag(tag, i);
+        if (tag.closing != 0) i = tag.closing;
+    }
+}
+
+void Reader::readTag(const Tag& tag, std::size_t index)
+{
+    const std::string_view name = tag.name;
+    const bool isList = name == "ul" || name == "ol";
+    const bool isParagraph = holds(paragraphTags, name), hasGap = isParagraph && lists_.depth() == 0;
+    const bool isCell = name == "td" || name == "th";
+    const bool isBlock = cells_ == 0 && (isParagraph || holds(lineTags, name));
+    const bool isItemStart = lists_.depth() > 0 && text_.ends_with(lists_.current()); // such as "<li><p>"
+    const std::string_view words = page_.substr(tag.begin, tag.end - tag.begin);
+    const bool hasLetters = words.find("type=\"a\"") != words.npos || words.find("type=a") != words.npos;
+    if (isBlock && !isItemStart) startLine(hasGap);
+    if (isList)
+        lists_.open(name == "ul" ? ZGMTranslator::bulletList
+                    : hasLetters ? ZGMTranslator::letterList
+                                 : ZGMTranslator::numberedList);
+    if (name == "li" && lists_.depth() > 0)
+        text_ += std::string(static_cast<std::size_t>(lists_.depth() - 1) * 2, ' ') + lists_.next();
+    cells_ += isCell;
+    if (tag.closing != 0) readBetween(index, tag.closing);
+    cells_ -= isCell;
+    if (isList) lists_.close();
+    if (isCell) text_ += '\t';
+    if (isBlock && tag.closing != 0) startLine(hasGap);
+}
+
+void Reader::addText(std::string_view words)
+{
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        const char c = words[i];
+        const bool isBlank = c == ' ' || c == '\n' || c == '\r' || c == '\t';
+        std::size_t end = i + 1;
+        while (c == '&' && end < words.size() && (TUtils::isLetterOrDigit(words[end]) || words[end] == '#'))
+            ++end;
+        const char32_t named = end == i + 1 ? 0 : characterOf(words.substr(i + 1, end - i - 1));
+        if (named != 0) {
+            append(text_, named);
+            i = words.substr(end).starts_with(';') ? end : end - 1;
+        } else if (!isBlank) {
+            text_ += c;
+        } else if (!text_.empty() && text_.back() != ' ' && text_.back() != '\n' && text_.back() != '\t') {
+            text_ += ' ';
+        }
+    }
+}
+
+void Reader::startLine(bool hasGap)
+{
+    while (text_.ends_with(' '))
+        text_.pop_back();
+    if (!text_.empty() && !text_.ends_with('\n')) text_ += '\n';
+    if (hasGap && !text_.empty() && !text_.ends_with("\n\n")) text_ += '\n';
+}
+
+} // namespace
+
+std::string textOfHtml(const std::string& page)
+{
+    return Reader(page).read();
+}

@@ -1,9 +1,0 @@
-#pragma once
-
-#include "installer/ui/main_frame.h"
-
-// The list of what the installer does, one row for each task whose condition holds, with an icon for its
-// state. Nothing can be chosen in it.
-wxWindow* createTaskList(MainFrame& frame, const DialogControlRecord& record, const PageControl& control);
-
-wxColour taskColour(InstallExchangeInfo& installer, int state); // of the text of a row in this TaskState
