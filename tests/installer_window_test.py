@@ -223,6 +223,22 @@ class InstallerWindow(InstallerWindowTest):
         window.click(20, 20)
         wait_for((self.folder / "x" / "tool").exists, "file")
 
+    def test_loads_no_module_that_others_can_change(self):
+        """Its path stands in the display's settings, which every program there can change."""
+        module, left, settings = (self.folder / name for name in ("module.so", "left", "settings"))
+        shutil.copy(programs.parent / "toolkit_module.so", module)
+        settings.write_text(f'Gtk/Modules "{module}"\n')
+        server = self.start_program("xsettingsd", "-c", settings)
+        wait_for(lambda: "Took ownership" in server.output(), "settings")
+        for mode, is_loaded in ((0o755, True), (0o757, False)):
+            module.chmod(mode)
+            window = self.start(f"<First>{buttons}</First>")
+            self.assertEqual(left.exists(), is_loaded, self.installer.output())
+            left.unlink(missing_ok=True)
+            window.close()
+            self.answer("Cancel confirmation", "alt+y")
+            self.assertEqual(self.installer.wait(), 1)
+
     def test_sample_product_by_keyboard_alone(self):
         place = self.folder / "a"
         self.installer = self.start_installer(f"-VARIABLE_DIR={place}", installer=programs.parent / "sample_products" / "a")
