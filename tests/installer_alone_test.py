@@ -1,7 +1,9 @@
 """Installers on machines that have nothing that was there when they were packed."""
 
+import os
 import re
 import subprocess
+import time
 
 from harness import InstallerWindowTest, Window, main, programs, wait_for
 
@@ -18,6 +20,7 @@ for name in a a-next b; do
     cp "$2/$name" packed
     run /packed -help >help && run /packed -auto
 done
+DISPLAY=:0 chroot . /packed </dev/null 2>&1 | grep 'No window can be shown, as GTK 3' >/dev/null || exit
 [[ $(<help) = *-auto* ]] || exit
 remove sample-product-a "Sample Product A"
 remove sample-product-b "Sample Product B"
@@ -78,6 +81,15 @@ class Alone(InstallerWindowTest):
         window = Window(self.screen, wait_for(window_of_copy, "window").split()[0])
         self.assertEqual(installer.press_until_end(window, "Return"), 0, installer.output())
         self.assertFalse(place.exists())
+
+    def test_window_needs_no_folder_for_temporary_files(self):
+        full = 'mount -t tmpfs -o noexec,size=4k none "$TMPDIR" && cat /dev/zero 2>/dev/null >"$TMPDIR/full"; exec "$@"'
+        self.start_program(*self.mounting(), "bash", "-c", full, "bash", samples / "b").window("Sample Product B")
+        for milliseconds in 20, 50, 100, 200, 400, 800:
+            installer = self.start_installer(installer=samples / "b")
+            time.sleep(milliseconds / 1000)
+            installer.end()
+            self.assertEqual(os.listdir(self.folder / "temporary"), [], f"killed after {milliseconds} ms")
 
 
 if __name__ == "__main__":

@@ -1,9 +1,11 @@
 """The installer without a product: its options, its log and what it was packed with."""
 
 import os
+import pty
 import re
 import shutil
 import struct
+import subprocess
 import unittest
 
 from harness import InstallerTest, main, programs
@@ -63,6 +65,19 @@ class Start(InstallerTest):
         done = self.run_installer("-gui=0", f"-uninstall={log}", "-uninstallApp=A", TMPDIR="t")
         self.assertNotEqual(done.returncode, 0)
         self.assertEqual((os.listdir(self.folder / "t"), log.exists()), ([], True))
+
+    def test_asks_in_the_terminal_where_no_window_can_be(self):
+        place = self.folder / "b"
+        words = *self.as_root, programs.parent / "sample_products/b", f"-VARIABLE_DIR={place}"
+        done = self.run_program(*words, DISPLAY=":nowhere")
+        self.assertEqual((done.returncode, done.stderr),
+                         (255, "No window can be shown, as the display can't be opened.\n"
+                               "Start this program in a terminal, or with -gui=0 or -auto.\n"))
+        self.assertFalse(place.exists(), "nobody was asked")
+        keyboard, terminal = pty.openpty()
+        os.write(keyboard, b"\n" * 9)
+        done = subprocess.run(words, env=self.environment(DISPLAY=":nowhere"), stdin=terminal, capture_output=True, timeout=60)
+        self.assertEqual((done.returncode, place.exists()), (0, True), done.stdout + done.stderr)
 
     def test_processor_without_sse4(self):
         done = self.run_program("qemu-x86_64", "-cpu", "core2duo", programs / "installer", "-testRun")
