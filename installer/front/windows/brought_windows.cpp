@@ -22,6 +22,8 @@ asm(".section .rodata\n"
 
 namespace {
 
+constexpr const char* toolkit = "libgtk-3.so.0";
+
 // It lies in memory alone, so nothing stays of a run however that ends, and no folder has to let programs
 // run.
 struct Library {
@@ -47,15 +49,16 @@ ErrorCode unpack(Library& library)
     const std::string_view packed = library.packed;
     std::uint32_t size = 0; // stands at the end
     std::memcpy(&size, packed.end() - sizeof size, sizeof size);
-    const std::unique_ptr<char[]> content(new (std::nothrow) char[size]);
     const std::unique_ptr<libdeflate_decompressor, decltype(&libdeflate_free_decompressor)> decompressor(
         libdeflate_alloc_decompressor(), libdeflate_free_decompressor);
-    if (!content || !decompressor) return TUtils::systemFailure("loadWindows", ENOMEM);
-    if (libdeflate_gzip_decompress(decompressor.get(), packed.data(), packed.size(), content.get(), size,
-                                   nullptr) != LIBDEFLATE_SUCCESS)
-        return ErrorCode::make("loadWindows", -1, "this file is damaged");
-    return TUtils::systemFailure(
-        "loadWindows", platform::make_memory_file(library.content, library.name, {content.get(), size}));
+    if (!decompressor) return TUtils::systemFailure("loadWindows", ENOMEM);
+    bool isWhole = false;
+    const int error = platform::make_memory_file(library.content, library.name, size, [&](char* content) {
+        isWhole = libdeflate_gzip_decompress(decompressor.get(), packed.data(), packed.size(), content, size,
+                                             nullptr) == LIBDEFLATE_SUCCESS;
+    });
+    if (error == 0 && !isWhole) return ErrorCode::make("loadWindows", -1, "this file is damaged");
+    return TUtils::systemFailure("loadWindows", error);
 }
 
 } // namespace
@@ -64,27 +67,31 @@ RunWithWindows loadWindows(std::string& fault)
 {
     std::string reason;
     // A desktop's own toolkit looks and behaves as its user is used to.
-    if (!platform::join_library("libgtk-3.so.0", reason)) {
+    if (!platform::open_library(toolkit, reason)) {
         fault = "GTK 3 can't be loaded (" + reason + ")";
         return nullptr;
     }
     // It may come later with something else of the machine's, which then needs no older one.
-    platform::join_library("libstdc++.so.6", reason);
+    platform::open_library("libstdc++.so.6", reason);
 
     // Open to the end: the next file would get a closed one's name, and be taken for it.
     static std::vector<Library> libraries;
     libraries = missingLibraries();
-    if (const auto error =
-            runParallelSteps(libraries.size(), [](std::size_t i) { return unpack(libraries[i]); })) {
+    // The largest stand at the end and take longest.
+    const auto unpackOne = [](std::size_t i) { return unpack(libraries[libraries.size() - 1 - i]); };
+    if (const auto error = runParallelSteps(libraries.size(), unpackOne)) {
         fault = error.newest()->message;
         return nullptr;
     }
     void* program = nullptr;
     for (const Library& library : libraries) {
-        program = platform::join_library(platform::path_of(library.content), reason);
+        program = platform::open_library(platform::path_of(library.content), reason);
         if (program) continue;
         fault = library.name + " can't be loaded (" + reason + ")";
         return nullptr;
     }
+    // It finds its classes by their names among the functions of all. Had it been there before, the others
+    // would have searched it for each of theirs.
+    platform::join_library(toolkit, reason);
     return reinterpret_cast<RunWithWindows>(platform::find_in_library(program, "runWithWindows"));
 }
