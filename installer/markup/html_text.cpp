@@ -1,6 +1,7 @@
 #include "installer/markup/html_text.h"
 
 #include "installer/markup/list_prefixes.h"
+#include "installer/markup/readable_text.h"
 #include "utility/ascii.h"
 
 #include <algorithm>
@@ -64,6 +65,7 @@ char32_t characterOf(std::string_view name)
         const bool isHex = name.starts_with("#x") || name.starts_with("#X");
         std::uint32_t number = 0;
         std::from_chars(name.data() + (isHex ? 2 : 1), name.data() + name.size(), number, isHex ? 16 : 10);
+        if (number >= 0x80 && number < 0xA0) return fromWindows1252(static_cast<unsigned char>(number));
         return number < 0x110000 ? number : 0;
     }
     for (const auto& [known, character] : otherNames)
@@ -101,6 +103,7 @@ class Reader
     std::vector<Tag> tags_; // and one without a name on either side
     std::string text_;
     ListPrefixes lists_;
+    int depth_ = 0;
     int cells_ = 0; // of tables around the text, which take one line
 };
 
@@ -109,6 +112,11 @@ void Reader::findTags()
     tags_.emplace_back();
     std::map<std::string, std::vector<std::size_t>, std::less<>> open;
     for (std::size_t at = 0; (at = page_.find('<', at)) != page_.npos;) {
+        const char next = page_.substr(at + 1).empty() ? ' ' : page_[at + 1];
+        if (!TUtils::isLetterOrDigit(next) && next != '/' && next != '!' && next != '?') {
+            ++at; // "a < b"
+            continue;
+        }
         Tag tag{.begin = at};
         if (page_.substr(at).starts_with("<!--")) {
             tag.end = page_.find("-->", at);
@@ -139,14 +147,17 @@ void Reader::findTags()
 
 void Reader::readBetween(std::size_t open, std::size_t closing)
 {
+    constexpr int deepest = 1000; // further in, only texts count
+    ++depth_;
     for (std::size_t i = open;;) {
         addText(page_.substr(tags_[i].end, tags_[i + 1].begin - tags_[i].end));
-        if (++i >= closing) return;
+        if (++i >= closing) break;
         const Tag& tag = tags_[i];
-        if (tag.isEnd || tag.name.empty()) continue;
+        if (tag.isEnd || tag.name.empty() || depth_ > deepest) continue;
         if (!holds(hiddenTags, tag.name)) readTag(tag, i);
         if (tag.closing != 0) i = tag.closing;
     }
+    --depth_;
 }
 
 void Reader::readTag(const Tag& tag, std::size_t index)
