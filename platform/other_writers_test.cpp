@@ -111,3 +111,13 @@ TEST(OtherWriters, AreAllButRootAndWhoMayBecomeRoot)
     umount("/etc/passwd");
     umount("/etc/group");
 }
+
+TEST(OtherWriters, CanMakeWhatIsNotThereYet)
+{
+    const std::pair<const char*, bool> cases[] = {{"/usr/bin/env", true},
+                                                  {"usr/bin/env", false},
+                                                  {"/tmp/none.so", false},
+                                                  {"/tmp\\..\\usr/bin/env", false}};
+    for (const auto& [path, is_safe] : cases)
+        EXPECT_EQ(only_root_can_change(path), is_safe) << path;
+}

@@ -74,10 +74,13 @@ class Start(InstallerTest):
                          (255, "No window can be shown, as the display can't be opened.\n"
                                "Start this program in a terminal, or with -gui=0 or -auto.\n"))
         self.assertFalse(place.exists(), "nobody was asked")
-        keyboard, terminal = pty.openpty()
-        os.write(keyboard, b"\n" * 9)
-        done = subprocess.run(words, env=self.environment(DISPLAY=":nowhere"), stdin=terminal, capture_output=True, timeout=60)
-        self.assertEqual((done.returncode, place.exists()), (0, True), done.stdout + done.stderr)
+        removal = *self.as_root, place / "installer", f"-uninstall={place}/install.log", "-uninstallApp=Sample Product B"
+        for words, is_there in (words, True), (removal, False):
+            keyboard, terminal = pty.openpty()
+            os.write(keyboard, b"\n" * 9)
+            done = subprocess.run(words, env=self.environment(DISPLAY=":nowhere"), stdin=terminal, capture_output=True, timeout=60)
+            self.assertEqual((done.returncode, place.exists()), (0, is_there), done.stdout + done.stderr)
+            self.assertEqual(done.stderr.count(b"No window"), 1)
 
     def test_processor_without_sse4(self):
         done = self.run_program("qemu-x86_64", "-cpu", "core2duo", programs / "installer", "-testRun")

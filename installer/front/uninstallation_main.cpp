@@ -45,13 +45,13 @@ ErrorCode uninstall(RunContext& run)
                       "Initialization of input provider failed.");
 }
 
-std::vector<std::string> wordsForCopy(const CommandLineArguments& arguments, const char* program,
-                                      const char* log)
+std::vector<std::string> wordsForCopy(const RunContext& run, const char* program, const char* log)
 {
+    const CommandLineArguments& arguments = run.arguments;
     std::vector<std::string> words = {program, std::string("-uninstall=") + log,
                                       std::string("-uninstallApp=") + arguments.uninstallApp->c_str(),
                                       "-child"};
-    if (arguments.gui == 0) words.push_back("-gui=0");
+    if (!run.ui.isWindowed()) words.push_back("-gui=0");
     words.push_back("-quiet=" + std::to_string(arguments.quiet));
     if (arguments.automatic) words.push_back("-auto");
     if (arguments.debug != 0) words.push_back("-debug=" + std::to_string(arguments.debug));
@@ -139,7 +139,7 @@ ErrorCode startUninstaller(RunContext& run)
     platform::file copy;
     if (programCopy != platform::own_program && copy.open(programCopy, platform::open_mode::access) == 0)
         platform::make_executable(copy);
-    const auto words = wordsForCopy(run.arguments, programCopy.c_str(), logCopy.c_str());
+    const auto words = wordsForCopy(run, programCopy.c_str(), logCopy.c_str());
     PConsole::print(&run.log, "Calling uninstaller process. Command line: %s", commandLine(words).c_str());
     run.log.close().release();
     if (const int error = startCopy(run, words)) {

@@ -4,6 +4,7 @@
 #include "platform/memory_file.h"
 #include "utility/error_text.h"
 
+#include <cerrno>
 #include <cstdlib>
 #include <cstring>
 #include <libdeflate.h>
