@@ -368,7 +368,7 @@ class EarlierProducts(ProductTest):
 
     def test_product_inside_another_one_goes_back_by_itself(self):
         part = self.target / "part"
-        for size, blocks in ((1, "unlimited"), (64 << 20, "60000")):
+        for size, blocks in ((1, "unlimited"), (24 << 20, "20000")):
             inner = self.pack("<FN Dest='[DIR]'>big</FN><FN Dest='[DIR]'>part</FN>", {"part": str(size), "big": os.urandom(size)},
                               name="Part", archive=True).read_bytes()
             packed = self.pack("", {"part.bin": inner}, changes="<InstallationBinary Alias='inner'>part.bin</InstallationBinary>",

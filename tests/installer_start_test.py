@@ -68,7 +68,8 @@ class Start(InstallerTest):
 
     def test_asks_in_the_terminal_where_no_window_can_be(self):
         place = self.folder / "b"
-        words = *self.as_root, programs.parent / "sample_products/b", f"-VARIABLE_DIR={place}"
+        packed = shutil.copy(programs.parent / "sample_products/b", self.folder / "packed")  # it writes beside itself
+        words = *self.as_root, packed, f"-VARIABLE_DIR={place}"
         done = self.run_program(*words, DISPLAY=":nowhere")
         self.assertEqual((done.returncode, done.stderr),
                          (255, "No window can be shown, as the display can't be opened.\n"
