@@ -9,8 +9,11 @@
 #include "installer/product/run_files.h"
 #include "installer/product/triggers.h"
 #include "installer/product/uninstall.h"
+#include "installer/system/change_lock.h"
 #include "installer/system/errors.h"
 #include "installer/system/product_lock.h"
+
+#include <algorithm>
 
 int Installation::initValues()
 {
@@ -81,24 +84,29 @@ void Installation::releaseRunData()
 {
     product.payload.freeMemory();
     settleReplacedFiles();
+    if (const std::string& passing = product.records.passingBackup;
+        !passing.empty() && !product.records.backupLock.is_open())
+        product.settings.report->add(("FAILED to keep old files. They are in " + passing).c_str());
     earlier.removeSavedProducts();
 }
 
-// When the run has failed, the log's backup gets those that it has replaced for the time being.
+// When the run has failed, the log's backup gets those that it has replaced for the time being. They stay
+// where there is no room for that, and beside records that aren't published.
 void Installation::settleReplacedFiles()
 {
-    const std::string passing = std::exchange(product.records.passingBackup, {});
+    std::string& passing = product.records.passingBackup;
     ParsedActionLog log;
-    if (passing.empty()) return;
+    if (passing.empty() || product.records.backupLock.is_open()) return;
     const bool isWanted =
         product.failed && !readActionLog(product.records.actionLog.c_str(), log) && !log.backupPath.empty();
-    if (!isWanted) {
-        platform::remove_file(passing);
-    } else if (const auto error = BackupFile::join(std::string(log.backupPath.view()), passing)) {
-        const std::string text = "FAILED to keep old files. They are in " + passing;
-        PConsole::print(product.settings.log, "%s: %s", text.c_str(), error.toString().c_str());
-        product.settings.report->add(text.c_str());
+    const auto error =
+        isWanted ? BackupFile::join(std::string(log.backupPath.view()), passing) : TUtils::ErrorCode();
+    if (error) {
+        PConsole::print(product.settings.log, "ERROR: Keeping old files: %s", error.toString().c_str());
+        return;
     }
+    platform::remove_file(passing);
+    passing.clear();
 }
 
 bool Installation::unregisterThisInstallation()
@@ -124,6 +132,53 @@ int Installation::revertUninstallation(InstallerUI& ui)
     return earlier.revertUninstallation(ui);
 }
 
+// What this run has done goes, and what the product's earlier version had when that was replaced.
+int Installation::takeBack(InstallerUI& ui)
+{
+    const Product::Records& records = product.records;
+    noteUndone(records.actionLog, records.found);
+    // Not parseInstallationLog(product): that would make this an uninstaller, also for its pages.
+    if (auto error = readActionLog(records.actionLog.c_str(), product.log)) {
+        PConsole::print(product.settings.log, "%s", error.toString().c_str());
+        return error.getCode();
+    }
+    PConsole::print(product.settings.log, "Uninstalling current installation (Revert)");
+    if (!records.backup.empty()) product.log.backupPath = records.backup;
+    TUtils::CharStringArray& files = product.log[ActionKind::file];
+    for (int i = files.length() - 1; i >= 0; --i) // a full disk has no room for that note
+        if (std::ranges::count(records.found, files[i].view())) files.removeAt(i);
+    // An uninstallation would keep them.
+    for (const std::string& path : records.newFiles)
+        platform::remove_file(path);
+    if (const int result = uninstall(product, ui, false)) {
+        leaveToNext();
+        return result;
+    }
+    // They would tell of a product that isn't there.
+    std::string log, backup;
+    product.description.getInstallLogFile(log);
+    product.description.getInstallBackupFile(backup);
+    for (const std::string& path : {records.actionLog, records.backup, records.passingBackup, log, backup})
+        if (!path.empty()) platform::remove_file(path);
+    return 0;
+}
+
+// What couldn't be taken back is for the next installation, like that of one that was cut off.
+void Installation::leaveToNext()
+{
+    std::string name, log;
+    const Product::Records& records = product.records;
+    if (product.description.getInstallLogFile(log) != 0 || product.description.getProductFullname(name) != 0)
+        return;
+    const ChangeLock lock;
+    if (records.actionLog == log) {
+        const std::string backup(product.log.backupPath.view());
+        if (!backup.empty()) platform::rename_file(backup, backup + BackupFile::unfinished);
+        platform::rename_file(log, unfinishedLogOf(log));
+    }
+    if (hasUnfinishedLog(log)) product.system.noteInstallation(log, name, product.system.findNewFolders(log));
+}
+
 int Installation::revertInstallation(InstallerUI& ui)
 {
     PConsole::print(product.settings.log, "Reverting installation!");
@@ -134,36 +189,22 @@ int Installation::revertInstallation(InstallerUI& ui)
     const bool isRestored = registry.restore();
     int result = 0;
     if (!product.records.actionLog.empty()) {
-        noteUndone(product.records.actionLog, product.records.found);
-        // Not parseInstallationLog(product): that would make this an uninstaller, also for its pages.
-        if (auto error = readActionLog(product.records.actionLog.c_str(), product.log)) {
-            PConsole::print(product.settings.log, "%s", error.toString().c_str());
-            result = error.getCode();
-        } else {
-            PConsole::print(product.settings.log, "Uninstalling current installation (Revert)");
-            // An uninstallation would keep them.
-            for (const std::string& path : product.records.newFiles)
-                platform::remove_file(path);
-            result = uninstall(product, ui, false);
-            if (result == 0) { // they would tell of a product that isn't there
-                platform::remove_file(product.records.actionLog);
-                platform::remove_file(product.log.backupPath.view());
-            }
-        }
+        result = takeBack(ui);
         product.log = {};
     }
     revertCleanupLog(product);
     if (!registry.isEmpty() && !(isRestored && product.system.broadcastEnvironmentChange())) result = -1;
-    std::string name, log;
+    std::string name, log, named;
+    product.description.getInstallLogFile(log);
     const bool hasName = product.description.getProductFullname(name) == 0;
-    const bool isEntryLeft = hasName && product.system.getApplicationInstallLog(name.c_str(), log) &&
-                             log == product.records.actionLog && !platform::examine(log);
+    const bool isEntryLeft = hasName && !product.records.actionLog.empty() &&
+                             product.system.getApplicationInstallLog(name.c_str(), named) && named == log &&
+                             !platform::examine(log);
     if (hasName && (product.records.hasChangedEntry || isEntryLeft))
         product.system.unregisterApplication(name.c_str());
     const std::string howToUninstall = std::exchange(product.records, {}).howToUninstall;
     const int restored = revertUninstallation(ui);
     endProductChange();
-    product.description.getInstallLogFile(log);
     if (result != 0 && !howToUninstall.empty() && !platform::examine(log)) {
         product.settings.report->add(howToUninstall.c_str());
         ui.appendLogText(howToUninstall.c_str(), true);

@@ -121,7 +121,11 @@ ErrorCode checkRecords(const std::string& log)
 
 ErrorCode startUninstaller(RunContext& run)
 {
-    const std::string log = platform::absolute_path(run.arguments.log->view());
+    std::string log = platform::absolute_path(run.arguments.log->view());
+    if (!platform::examine(log) && hasUnfinishedLog(log)) { // of an installation that was cut off
+        log = unfinishedLogOf(log);
+        removeCutLine(log);
+    }
     const std::string objection = objectionToRecords(log);
     if (!objection.empty()) return ErrorCode::make(here, -6, "Nothing was removed. %s", objection.c_str());
     if (!platform::examine(TUtils::getTempPath()))

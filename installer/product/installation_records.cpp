@@ -71,6 +71,7 @@ bool InstallationRun::openRecords()
     own.descriptionPath = olderLog_.descriptionPath.empty() ? descriptionPath_ : olderLog_.descriptionPath;
     own.backupPath = olderLog_.backupPath;
     const ChangeLock lock; // see settleUnfinished
+    settleUnfinished(product_.system, log_);
     findCutOff();
     neighbours_.emplace(product_.system, own, Neighbours::Unfinished::included, log_, cutOff_);
     goOnAfter(neighbours_->newestTime());
@@ -97,8 +98,7 @@ void InstallationRun::findCutOff()
         product_.description.getInstallLogFile(own) != 0)
         return;
     for (const std::string& log : product_.system.findNotedLogs(name))
-        if (log != own && !platform::examine(log) && InstalledLog::openUnfinished(log, log_))
-            cutOff_.insert(log);
+        if (log != own && !platform::examine(log) && InstalledLog::openUnfinished(log)) cutOff_.insert(log);
 }
 
 // When this installation is cut off, the next one has to know what it has changed. What was cut off in other
@@ -159,14 +159,16 @@ void InstallationRun::noteInstallation()
 // there, and the next one has to find them.
 bool InstallationRun::openBackup()
 {
-    std::string path = finalBackupPath_ + BackupFile::unfinished, failure;
+    std::string log, failure, path = finalBackupPath_;
     TUtils::editText(path, [](char* text) { return TUtils::removeDoubleSlashes(text), 0; });
-    const bool hasPlace = !finalBackupPath_.empty() && !breaksActionLog(path);
-    if (hasPlace && !BackupFile::restoreUnfinished(path, log_, failure)) {
+    const bool hasPlace = !path.empty() && !breaksActionLog(path);
+    product_.description.getInstallLogFile(log);
+    if (hasPlace && restoreUnfinished(product_.system, log, path, log_, failure) != Restored::done) {
         fail(failure);
         return false;
     }
     noteInstallation();
+    path += BackupFile::unfinished;
     if (hasPlace && !createFolder(path.substr(0, path.find_last_of("/\\") + 1)) &&
         backupLock_.open(path, platform::open_mode::create_private) == 0) {
         backupLock_.try_lock(true);
@@ -326,22 +328,31 @@ void InstallationRun::noteInstalled(const std::string& path)
         older->second.installed = *sum;
 }
 
-// What this run has replaced, and what an earlier one had. The second isn't in the unfinished backup: all
-// that is there returns when this run is cut off.
+// What this run has replaced, for the time being, too, if it has failed, and what an earlier one had. That
+// isn't in the unfinished backup: all that is there returns when this run is cut off.
 ErrorCode InstallationRun::writeWholeBackup(const std::string& path)
 {
-    BackupFile written, whole;
-    std::vector<BackupFile::Record> records;
-    if (written.openForRead(backupPath_.c_str()) != 0 || !written.readRecords(records))
-        return ErrorCode::make(here, -1, "The backup %s can't be read", backupPath_.c_str());
+    BackupFile whole;
     if (auto error = whole.openForWrite(path.c_str())) return error;
-    for (const BackupFile::Record& record : records)
-        if (auto error = whole.addRecord(written, record, record.installed)) return error;
+    for (const std::string& part : {backupPath_, failedBackup()}) {
+        BackupFile written;
+        std::vector<BackupFile::Record> records;
+        if (part.empty()) continue;
+        if (written.openForRead(part.c_str()) != 0 || !written.readRecords(records))
+            return ErrorCode::make(here, -1, "The backup %s can't be read", part.c_str());
+        for (const BackupFile::Record& record : records)
+            if (auto error = whole.addRecord(written, record, record.installed)) return error;
+    }
     for (const auto& [place, record] : olderRecords_)
         if (const auto error = whole.addRecord(olderBackup_, record, record.installed))
             fail("FAILED to back up " + record.path + ": " + error.toString().c_str());
     if (auto error = whole.flush()) return error;
     return whole.close();
+}
+
+std::string InstallationRun::failedBackup() const
+{
+    return failed_ && !ui_.ignoreErrors() ? product_.records.passingBackup : std::string();
 }
 
 void InstallationRun::logCleanupItems()
@@ -427,7 +438,10 @@ ErrorCode InstallationRun::publishRecords()
     }
     changes.remove(backupPath_); // the next installation would put back what it has
     changes.remove(actionsPath_);
+    const bool isJoined = !finalBackupPath_.empty() && !failedBackup().empty();
+    if (isJoined) changes.remove(failedBackup());
     if (auto error = changes.commit(path)) return error;
+    if (isJoined) product_.records.passingBackup.clear();
     if (neighbours) neighbours->noteChanges(old);
     return {};
 }
@@ -445,9 +459,34 @@ bool InstallationRun::goesBack()
     return false;
 }
 
+// Where they lie, the next installation finds them. It takes them for those of one that was cut off.
 void InstallationRun::keepRecords(const ErrorCode& reason)
 {
-    // Beside their places the next installation would take them for those of one that was cut off.
+    std::string log;
+    product_.description.getInstallLogFile(log);
+    removeCutLine(actionsPath_);
+    const bool isInPlace = backupLock_.is_open() && actionsPath_ == unfinishedLogOf(log);
+    if (!isInPlace) moveRecordsAway();
+    product_.records.actionLog = actionsPath_;
+    product_.records.backup = backupPath_;
+    product_.records.backupLock = std::move(backupLock_);
+    const std::string failure =
+        "The installation's log could not be written: " + std::string(reason.newest()->message);
+    const std::string advice =
+        isInPlace ? "\nInstall the product again, or remove it."
+                  : "\nTo uninstall the product, keep these files:\n  " + actionsPath_ + "\n  " + backupPath_;
+    if (goesBack()) {
+        if (!isInPlace) product_.records.howToUninstall = failure + advice;
+        fail(failure);
+        return;
+    }
+    fail(failure + advice);
+    if (!ui_.hasDialogWindows()) ui_.showMessage((failure + advice).c_str(), nullptr, MessageKind::error);
+}
+
+// There is no place for them.
+void InstallationRun::moveRecordsAway()
+{
     const auto moveAway = [&](std::string& path) {
         std::string kept;
         if (temporaryFileName(kept) != 0) return;
@@ -475,15 +514,4 @@ void InstallationRun::keepRecords(const ErrorCode& reason)
     const bool isRead = !actions_.read(backupPath_, text);
     moveAway(actionsPath_);
     if (isRead) platform::replace_file(actionsPath_, text);
-    product_.records.actionLog = actionsPath_;
-    const std::string message =
-        "The installation's log could not be written: " + std::string(reason.newest()->message) +
-        "\nTo uninstall the product, keep these files:\n  " + actionsPath_ + "\n  " + backupPath_;
-    if (goesBack()) {
-        product_.records.howToUninstall = message;
-        fail(message.substr(0, message.find('\n')));
-        return;
-    }
-    fail(message);
-    if (!ui_.hasDialogWindows()) ui_.showMessage(message.c_str(), nullptr, MessageKind::error);
 }

@@ -97,6 +97,7 @@ class InstallationRun
     void overtake(const std::string& path, const std::string& line);
 
     void keepOlderFiles();
+    std::string failedBackup() const; // of what returns as the run has failed
     TUtils::ErrorCode writeWholeBackup(const std::string& path);
     void logCleanupItems();
     void publish();
@@ -105,6 +106,7 @@ class InstallationRun
     TUtils::ErrorCode makeWay(const std::string& path);
     bool goesBack();
     void keepRecords(const TUtils::ErrorCode& reason);
+    void moveRecordsAway();
 
     void fail(const std::string& text); // also for the report's end
     void report(const std::string& text, int index);

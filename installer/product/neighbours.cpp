@@ -82,13 +82,67 @@ void settleUnfinished(SystemOperations& system, PConsole* console)
     paths = system.findInstallLogs();
     for (const std::string& path : paths)
         RecordChanges::finish(path);
-    for (const std::string& path : paths)
-        InstalledLog::openUnfinished(path, console, paths);
+    // Of two that were cut off, one may have replaced the other's files: that one is restored first.
+    std::erase_if(paths, [](const std::string& path) { return !hasUnfinishedLog(path); });
+    for (std::size_t count = 0; count < paths.size(); ++count)
+        for (const std::string& path : paths) {
+            std::string failure;
+            restoreUnfinished(system, path, {}, console, failure);
+        }
+}
+
+Restored restoreUnfinished(SystemOperations& system, const std::string& log, const std::string& backup,
+                           PConsole* console, std::string& failure)
+{
+    ParsedActionLog unfinished;
+    if (hasUnfinishedLog(log)) readActionLog(unfinishedLogOf(log).c_str(), unfinished).release();
+    const std::string place = backup.empty() ? std::string(unfinished.backupPath.view()) : backup;
+    const std::string path = place + BackupFile::unfinished;
+    if (place.empty()) return Restored::done;
+    if (!isOwnRecord(path)) {
+        if (isOwnRecord(path + BackupFile::passing))
+            platform::remove_file(path + BackupFile::passing); // that one had succeeded
+        return Restored::done;
+    }
+    const ChangeLock change;
+    platform::file lock;
+    if (lock.open(path, platform::open_mode::update) != 0) return Restored::done;
+    if (!lock.try_lock(true)) {
+        failure = "ERROR: Another installer is installing this product";
+        return Restored::needed;
+    }
+    PConsole::print(console, "The last installation was cut off. Its backup is restored: %s", path.c_str());
+    const std::vector<std::string> logs = system.findInstallLogs();
+    std::set<std::string> others;
+    if (unfinished.lineCount > 0) {
+        ErrorCode error = TUtils::systemFailure("restoreUnfinished", InstalledLog::takeBackUnmade(log, logs));
+        for (const std::string& part : {path + BackupFile::passing, path}) {
+            Neighbours neighbours(system, unfinished, Neighbours::Unfinished::restored);
+            if (!error && platform::examine(part)) error = neighbours.leaveReplaced(unfinished, part, log);
+            others.insert(neighbours.inheritedFiles().begin(), neighbours.inheritedFiles().end());
+        }
+        if (error) {
+            failure = std::string("FAILED to leave old files to other products: ") + error.newest()->message;
+            return Restored::needed;
+        }
+    }
+    for (const std::string& other : logs) {
+        ParsedActionLog theirs;
+        if (other == log || !hasUnfinishedLog(other) ||
+            readActionLog(unfinishedLogOf(other).c_str(), theirs) || theirs.backupPath.empty())
+            continue;
+        const auto replaced =
+            BackupFile::findReplaced(path, std::string(theirs.backupPath.view()) + BackupFile::unfinished);
+        if (replaced.empty()) continue;
+        failure = "ERROR: Another installer has replaced " + *replaced.begin() + " and isn't done";
+        return Restored::needed;
+    }
+    return BackupFile::restoreUnfinished(path, console, failure, others) ? Restored::done : Restored::failed;
 }
 
 Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours, Unfinished unfinished,
                        PConsole* console, const std::set<std::string>& others)
-    : system_(system), ownBackup_(ours.backupPath.view())
+    : system_(system), ownBackup_(ours.backupPath.view()), isRestoring_(unfinished == Unfinished::restored)
 {
     std::set<std::string> known = others;
     const std::string own = placeOf(ours.descriptionPath.view());
@@ -101,12 +155,12 @@ Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours, Un
         else if (isWhole)
             own_ = std::move(log);
     };
-    settleUnfinished(system, console);
+    if (!isRestoring_) settleUnfinished(system, console);
     for (const std::string& path : system.findInstallLogs()) {
         if (!known.insert(path).second) continue;
         hasLostLogs_ = hasLostLogs_ || !(platform::examine(path) || hasUnfinishedLog(path));
-        if (unfinished == Unfinished::included) add(InstalledLog::openUnfinished(path, console), false);
-        add(InstalledLog::open(path), true);
+        if (unfinished == Unfinished::included) add(InstalledLog::openUnfinished(path), false);
+        add(InstalledLog::open(path), !isRestoring_);
     }
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut, ActionKind::dir})
         forEach(kind, [&](Line line, std::string_view text) {
@@ -430,8 +484,10 @@ std::string Neighbours::takeFile(std::string_view line)
     if (const Line heir = findHeir(line); heir.log) {
         const bool isMade = splitRecord(recordOf(gone)).first == "CREATE";
         const std::string_view record = recordOf(heir.log->lines()[heir.index].text);
-        heirs_[heir.log][pathIn(firstLineOf(record))] = {
-            .path = path, .isMade = isMade, .current = contentLeftBy(heir, path)};
+        heirs_[heir.log][pathIn(firstLineOf(record))] = {.path = path,
+                                                         .isMade = isMade,
+                                                         .current = isRestoring_ ? sumOfFile(path.c_str())
+                                                                                 : contentLeftBy(heir, path)};
         inheritedFiles_.insert(path);
         const auto [word, place] = splitRecord(firstLineOf(record));
         std::string text = (isMade ? "CREATE" : std::string(word)) + "\t" + std::string(place);
@@ -532,6 +588,27 @@ ErrorCode Neighbours::save(ChangedRecords* old)
     if (auto error = changes.commit(own_ ? own_->path() : changed->path())) return error;
     noteChanges(old);
     return {};
+}
+
+ErrorCode Neighbours::leaveReplaced(const ParsedActionLog& unfinished, const std::string& part,
+                                    const std::string& log)
+{
+    BackupFile backup;
+    std::vector<BackupFile::Record> records;
+    if (backup.openForRead(part.c_str()) == 0) backup.readRecords(records);
+    ownBackup_ = part;
+    for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
+        for (const TUtils::CharString& line : unfinished[kind]) {
+            const std::string path = pathIn(firstLineOf(line.view()));
+            const auto found = WrittenLine::find(line.view());
+            if (!found || !isGivenBack(line.view()) ||
+                std::ranges::count(records, path, &BackupFile::Record::path) == 0)
+                continue;
+            takeFile("FILE\tOVER\t" + path + found->text()); // it isn't this product's, whatever that says
+        }
+    RecordChanges changes;
+    if (auto error = prepare(changes, nullptr)) return error;
+    return changes.isEmpty() ? ErrorCode() : changes.commit(log);
 }
 
 ErrorCode Neighbours::prepare(RecordChanges& changes, ChangedRecords* old)

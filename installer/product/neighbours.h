@@ -11,16 +11,24 @@ class ChangedRecords;
 class RecordChanges;
 struct ListedText;
 
-// Of a text file: a value of an INI file, or else lines that were added.
+// Of a text file: a value of an INI file, or else lines that were added. Without a path, of the registry: a
+// value, or else a text in the list that a variable has.
 struct LaterChange {
     std::string path;
     std::optional<SettingChange> value;
     std::string lines;
+    std::optional<ListedText> text = {};
 };
 
 // What was cut off while it changed the records of products ends, and files that an installation had replaced
 // until then come back.
 void settleUnfinished(SystemOperations& system, PConsole* console);
+// The same for the files of one installation, by its log and its backup. What others have found since is
+// theirs to bring back. Done, too, when there is nothing to restore. While others need them, the records
+// stay.
+enum class Restored { done, failed, needed };
+Restored restoreUnfinished(SystemOperations& system, const std::string& log, const std::string& backup,
+                           PConsole* console, std::string& failure);
 
 // The other products that are installed. What one that goes shares with them stays and is theirs from then
 // on: their logs say so, and what was there before it is what they bring back. So whoever goes last leaves
@@ -30,8 +38,9 @@ void settleUnfinished(SystemOperations& system, PConsole* console);
 class Neighbours
 {
   public:
-    // Installations that were cut off are neighbours, too: what they had replaced is put back first.
-    enum class Unfinished { left, included };
+    // Installations that were cut off are neighbours, too: what they had replaced is put back first. For the
+    // one that is restored just now they stay as they are.
+    enum class Unfinished { left, included, restored };
     // The logs of `others` say nothing of neighbours.
     Neighbours(SystemOperations& system, const ParsedActionLog& ours,
                Unfinished unfinished = Unfinished::left, PConsole* console = nullptr,
@@ -56,6 +65,9 @@ class Neighbours
     // With a copy of what it changes, if there is a place for it. The product that goes loses the lines that
     // others have now.
     TUtils::ErrorCode save(ChangedRecords* old);
+    // Others have found the files of an installation that was cut off, and get what its backup `part` has.
+    TUtils::ErrorCode leaveReplaced(const ParsedActionLog& unfinished, const std::string& part,
+                                    const std::string& log);
     // The same as a part of other changes, and without those of its own records.
     TUtils::ErrorCode prepare(RecordChanges& changes, ChangedRecords* old);
     void noteChanges(ChangedRecords* old) const; // when they are made
@@ -71,6 +83,10 @@ class Neighbours
     // one first. Nothing when somebody else has edited it, too.
     std::vector<LaterChange> findLaterChanges(const BackupFile::Record& record) const;
     void repeat(const std::vector<LaterChange>& changes); // in the old file, which is back
+    // What others have changed after that time, and what they have added to lists and files, as far as it's
+    // there now. An older version that returns with all as it was may take it back.
+    std::vector<LaterChange> findChangesSince(std::int64_t time) const;
+    void repeatMissing(std::vector<LaterChange> changes);
     // Others may have replaced the file since this product has changed it: then the old one returns without
     // that.
     void takeFromOldFiles(const LaterChange& change);
@@ -98,6 +114,9 @@ class Neighbours
     Line findHeir(std::string_view line) const;
     LostPlace findLostPlace(const std::string& path) const;
     std::optional<ContentSum> contentLeftBy(Line product, const std::string& path) const;
+    bool isThere(const LaterChange& change) const;
+    void repeatInRegistry(const LaterChange& change);
+    void noteRepeated(const SettingChange& value, const std::string& record);
     template <typename Use>
     void forEach(ActionKind kind, Use use) // until it returns false, in each log
     {
@@ -136,6 +155,7 @@ class Neighbours
     std::map<InstalledLog*, BackupFile::Inheritance> heirs_;
     std::map<const InstalledLog*, OldFileChanges> changedOldFiles_;
     std::set<std::string> inheritedFiles_;
+    const bool isRestoring_;
     std::int64_t newestTime_ = 0;
     bool hasLostLogs_ = false; // somebody has deleted a product's folder
 };

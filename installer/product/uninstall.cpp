@@ -36,6 +36,14 @@ std::string fileIn(std::string_view record)
     return std::string(splitRecord(splitRecord(record).second).first);
 }
 
+template <typename Condition>
+void removeLines(TUtils::CharStringArray& lines, Condition condition)
+{
+    const auto* end = std::remove_if(lines.begin(), lines.end(),
+                                     [&](const TUtils::CharString& line) { return condition(line.view()); });
+    lines.resize(static_cast<int>(end - lines.begin()));
+}
+
 // In the registry.
 constexpr ActionKind changedAtOnce[] = {ActionKind::regVal, ActionKind::regKey, ActionKind::env};
 
@@ -55,6 +63,8 @@ class UninstallationRun
 
   private:
     void undoAll();
+    bool findUnfinished(const std::string& log);
+    void removeUnfinishedBackups();
     void noteFolders(const std::string& log);
     bool readCurrentLog(const std::string& path);
     void findMadeFiles();
@@ -63,6 +73,7 @@ class UninstallationRun
     void keepUninstallerToTheEnd();
     void makeRoom();
     void restoreBackup();
+    std::vector<std::string> findBackups() const;
     void repeatLaterChanges();
     // The last one first. Returns those that are undone.
     std::vector<std::string> undoLines(ActionKind kind, int begin, int end);
@@ -101,6 +112,9 @@ class UninstallationRun
     std::set<std::string> madeFolders_;              // by the installation
     std::set<std::string> namedFolders_;             // in its log
     BackupFile backup_;
+    bool isUnfinished_ = false; // the log is that of an installation without an end
+    bool isRestored_ = true;    // what that had replaced; false where there was no room for it
+    bool isBackupCut_ = false;
     bool keepsBackup_ = false; // somebody's old file is only there
     bool keepsUninstaller_ = false;
     bool keepsRecords_ = false;
@@ -120,15 +134,9 @@ void UninstallationRun::fail(const std::string& text)
 
 void UninstallationRun::undoAll()
 {
-    std::string failure;
-    const std::string backup(actions_.backupPath.view());
-    if (!backup.empty() && !BackupFile::restoreUnfinished(backup + BackupFile::unfinished, log_, failure)) {
-        fail(failure);
-        return;
-    }
     std::string log;
     if (product_.description.getInstallLogFile(log) != 0) log.clear();
-    if (!leaveToNeighbours(log)) return;
+    if (!findUnfinished(log) || !leaveToNeighbours(log)) return;
     if (actions_.isCut) fail("The installation's log is damaged. Some files of the product may be left.");
     keepUninstallerToTheEnd();
     makeRoom();
@@ -155,10 +163,12 @@ void UninstallationRun::undoAll()
         undoLines(ActionKind::file, 0, neededFiles_);
     }
     ui_.appendLogText(nullptr, true);
-    keepsRecords_ = keepsRecords_ || keepsBackup_ || actions_.isCut || keepsUninstaller_;
+    const bool isLeftToNext = !product_.records.actionLog.empty() && failures_ > 0;
+    keepsRecords_ = keepsRecords_ || keepsBackup_ || actions_.isCut || keepsUninstaller_ || isLeftToNext;
+    if (!product_.records.backup.empty() && !keepsRecords_) removeUnfinishedBackups();
     const bool isLogDone = !log.empty() && !keepsRecords_;
     if (isLogDone) platform::remove_file(unfinishedLogOf(log));
-    for (const std::string& path : {log, unfinishedLogOf(log), backup}) {
+    for (const std::string& path : {log, unfinishedLogOf(log), std::string(actions_.backupPath.view())}) {
         if (folderAbove(path).empty()) continue;
         RecordChanges::removeRemains(path);
         platform::remove_remains_in(folderAbove(path));
@@ -171,6 +181,37 @@ void UninstallationRun::undoAll()
     if (!notes_.empty()) writeSuccessorNotes(log, actions_);           // some folders have gone
     if (!failed_) product_.system.forgetInstallation(log);
     ui_.appendLogText(nullptr, true);
+}
+
+// What an installation that was cut off had replaced comes back first. Where there is no other log, its own
+// says what has to go. False when others still need its records.
+bool UninstallationRun::findUnfinished(const std::string& log)
+{
+    const std::string& written = product_.records.actionLog;
+    isUnfinished_ = written.empty() ? !log.empty() && !platform::examine(log) && hasUnfinishedLog(log)
+                                    : written == unfinishedLogOf(log);
+    if (!written.empty()) return true; // it's this installation, which goes back
+    settleUnfinished(product_.system, log_);
+    std::string failure;
+    const Restored restored =
+        restoreUnfinished(product_.system, log, std::string(actions_.backupPath.view()), log_, failure);
+    if (restored == Restored::needed) {
+        fail(failure);
+        return false;
+    }
+    isRestored_ = restored == Restored::done;
+    if (isUnfinished_)
+        for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
+            removeLines(actions_[kind],
+                        [](std::string_view line) { return isGivenBack(line) && WrittenLine::find(line); });
+    return true;
+}
+
+// Of an installation that goes back.
+void UninstallationRun::removeUnfinishedBackups()
+{
+    for (const std::string& path : {product_.records.backup, product_.records.passingBackup})
+        if (!path.empty()) platform::remove_file(path);
 }
 
 // The log goes before the folders. When this is cut off between them, the next installation finds them here.
@@ -187,9 +228,9 @@ void UninstallationRun::noteFolders(const std::string& log)
 // Another product may have left something to this one since its log was read. From now on none does.
 bool UninstallationRun::readCurrentLog(const std::string& path)
 {
-    const std::string& written = product_.records.actionLog; // by an installation that goes back
     ParsedActionLog current;
-    if (path.empty() || (!written.empty() && written != path) || !lockInstalledLog(path, lock_)) return false;
+    if (path.empty() || !lockInstalledLog(path, lock_)) return false;
+    if (isUnfinished_ || !product_.records.actionLog.empty()) return true; // it was read just now
     if (readActionLog(path.c_str(), current) ||
         current.descriptionPath.view() != actions_.descriptionPath.view())
         return false;
@@ -239,7 +280,11 @@ bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
 {
     const ChangeLock lock;
     Neighbours neighbours(product_.system, actions_, Neighbours::Unfinished::included, log_);
-    const std::string currentLog = neighbours.ownLog().empty() ? installedLog : neighbours.ownLog();
+    const std::string& written = product_.records.actionLog; // by an installation that goes back
+    const std::string currentLog = !written.empty()              ? written
+                                   : isUnfinished_               ? unfinishedLogOf(installedLog)
+                                   : neighbours.ownLog().empty() ? installedLog
+                                                                 : neighbours.ownLog();
     if (readCurrentLog(currentLog)) installedLog_ = currentLog;
     PFileStream notes;
     if (!installedLog_.empty())
@@ -278,9 +323,9 @@ bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
         keepsRecords_ = true; // old files of others are only there
         ++failures_;
     }
-    if (lock_.is_open() && !neighbours.ownLog().empty()) { // it may be a new file
+    if (lock_.is_open()) { // it may be a new file
         lock_.close();
-        lockInstalledLog(neighbours.ownLog(), lock_);
+        lockInstalledLog(installedLog_, lock_);
     }
     return true;
 }
@@ -309,8 +354,11 @@ void UninstallationRun::keepUninstallerToTheEnd()
 void UninstallationRun::makeRoom()
 {
     constexpr std::int64_t enough = 1 << 20;
+    std::string place(actions_.descriptionPath.view()); // that may not have been written
+    while (!place.empty() && !platform::examine(place))
+        place = folderAbove(place);
     const auto isFull = [&] {
-        const auto disk = platform::examine_volume(actions_.descriptionPath.view());
+        const auto disk = platform::examine_volume(place);
         return disk && disk->free < enough;
     };
     TUtils::CharStringArray& files = actions_[ActionKind::file];
@@ -357,28 +405,56 @@ void UninstallationRun::repeatLaterChanges()
              error.newest()->message);
 }
 
+// An installation that goes back also has one of files that return only then, and that of an earlier one.
+std::vector<std::string> UninstallationRun::findBackups() const
+{
+    std::vector<std::string> backups = {std::string(actions_.backupPath.view())};
+    std::string earlier;
+    backups.push_back(product_.records.passingBackup);
+    if (!product_.records.backup.empty() && product_.description.getInstallBackupFile(earlier) == 0)
+        backups.push_back(earlier);
+    std::erase_if(backups, [](const std::string& path) { return path.empty() || !platform::examine(path); });
+    return backups;
+}
+
 void UninstallationRun::restoreBackup()
 {
-    const char* path = actions_.backupPath.c_str();
-    if (!path || !*path) return;
-    if (!platform::examine(path)) {
+    const std::string path(actions_.backupPath.view());
+    std::string log, failure;
+    if (!isRestored_ && product_.description.getInstallLogFile(log) == 0 &&
+        restoreUnfinished(product_.system, log, path, log_, failure) != Restored::done) {
+        fail(failure);
+        keepsBackup_ = true;
+        ++failures_;
+    }
+    if (path.empty()) return;
+    const std::vector<std::string> backups = findBackups();
+    if (backups.empty()) {
         const auto& files = actions_[ActionKind::file];
-        if (std::ranges::any_of(files,
-                                [](const auto& line) { return line.view().starts_with("FILE\tOVER"); }))
-            fail(std::string("FAILED to bring old files back: there is no backup ") + path);
+        if (!isUnfinished_ && std::ranges::any_of(files, [](const auto& line) {
+                return line.view().starts_with("FILE\tOVER");
+            }))
+            fail("FAILED to bring old files back: there is no backup " + path);
         return;
     }
-    const bool isReadable = backup_.openForRead(path) == 0;
     const auto note = [&](const std::string& file) {
         const auto line = sharedFiles_.find(file);
         if (line != sharedFiles_.end() && !installedLog_.empty()) noteUndone(installedLog_, {line->second});
     };
-    keepsBackup_ = !isReadable || backup_.restore(log_, &ui_, inheritedFiles_, note) != 0;
-    backup_.close().release();
+    bool isWhole = true;
+    for (const std::string& backup : backups) {
+        const bool isReadable = backup_.openForRead(backup.c_str()) == 0;
+        isWhole = isReadable && backup_.restore(log_, &ui_, inheritedFiles_, note) == 0 && isWhole;
+        backup_.close().release();
+    }
+    const auto failed = std::ranges::count_if(backup_.outcomes(), [](const auto& outcome) {
+        return outcome.second == BackupFile::Outcome::failed;
+    });
+    failures_ += static_cast<int>(failed);
+    isBackupCut_ = !isWhole && failed == 0 && !isUnfinished_; // those may have no end
+    keepsBackup_ = keepsBackup_ || isBackupCut_ || failed > 0;
     repeatLaterChanges();
-    if (keepsBackup_) fail(std::string("FAILED to bring all old files back from ") + path);
-    for (const auto& [file, outcome] : backup_.outcomes())
-        failures_ += outcome == BackupFile::Outcome::failed;
+    if (keepsBackup_) fail("FAILED to bring all old files back from " + path);
 }
 
 // A disk that is read-only, say, may not be so another time. But what fails twice in the same way doesn't
@@ -476,7 +552,8 @@ bool UninstallationRun::undoFile(std::string_view rest)
     const bool hasOutcome = outcome != backup_.outcomes().end();
     if (rest.starts_with("OVER")) {
         // Without an old file it was new, or its user's own already, unless the backup has lost it.
-        const bool isBackupWhole = !keepsBackup_ && platform::examine(actions_.backupPath.view());
+        const bool isBackupWhole =
+            !isBackupCut_ && (isUnfinished_ || platform::examine(actions_.backupPath.view()));
         if (!hasOutcome && !isBackupWhole) return removeFile(path);
     } else if (rest.starts_with("CREATE")) {
         const bool isOld = hasOutcome && outcome->second != BackupFile::Outcome::left;

@@ -44,6 +44,21 @@ bool isInserted(std::string_view line, std::string_view before, const std::vecto
            file.text() != text;
 }
 
+// They may have replaced it since.
+bool haveFound(const SettingChange& change, ActionKind kind, const std::vector<std::string>& others)
+{
+    const auto isIn = [&](const std::string& path) {
+        ParsedActionLog log;
+        if (readActionLog(path.c_str(), log)) return false;
+        return std::ranges::any_of(log[kind], [&](const TUtils::CharString& line) {
+            const auto found = SettingChange::read(change.kind, recordOf(line.view()));
+            return found && found->isSamePlace(change) && found->old == change.written;
+        });
+    };
+    return std::ranges::any_of(
+        others, [&](const std::string& path) { return isIn(path) || isIn(unfinishedLogOf(path)); });
+}
+
 // The line before it may belong to it.
 bool isMade(const LogLine& line, std::string_view before, const std::vector<std::string>& others)
 {
@@ -59,7 +74,7 @@ bool isMade(const LogLine& line, std::string_view before, const std::vector<std:
     case ActionKind::ini:
     case ActionKind::regVal: {
         const auto change = SettingChange::read(settingKindOf(*line.kind), recordOf(line.text));
-        return !change || change->isMade();
+        return !change || change->isMade() || haveFound(*change, *line.kind, others);
     }
     default:
         return true;
@@ -100,16 +115,11 @@ std::optional<InstalledLog> InstalledLog::open(const std::string& path)
     return log;
 }
 
-std::optional<InstalledLog> InstalledLog::openUnfinished(const std::string& path, PConsole* console,
-                                                         const std::vector<std::string>& logs)
+std::optional<InstalledLog> InstalledLog::openUnfinished(const std::string& path)
 {
     auto log = read(unfinishedLogOf(path));
-    std::string failure;
-    if (!log || log->backupPath().empty()) return {};
-    const std::string backup = log->backupPath() + BackupFile::unfinished;
-    // The backup goes when nothing else is left to do.
-    if (platform::file lock; isOwnRecord(backup) && lockInstalledLog(backup, lock)) log->takeBackUnmade(logs);
-    if (!BackupFile::restoreUnfinished(backup, console, failure)) return {};
+    if (!log || log->backupPath().empty() || isOwnRecord(log->backupPath() + BackupFile::unfinished))
+        return {};
     std::vector<LogLine*> changes;
     for (LogLine& line : log->lines_) {
         if (line.kind) changes.push_back(&line);
@@ -123,15 +133,18 @@ std::optional<InstalledLog> InstalledLog::openUnfinished(const std::string& path
 }
 
 // The log names a change before it is made, and variables all at once.
-void InstalledLog::takeBackUnmade(const std::vector<std::string>& logs)
+int InstalledLog::takeBackUnmade(const std::string& path, const std::vector<std::string>& logs)
 {
+    auto log = read(unfinishedLogOf(path));
+    if (!log) return 0;
+    auto& lines = log->lines_;
     int count = 0;
-    for (auto line = lines_.rbegin(); line != lines_.rend() && line->kind; ++line, ++count)
+    for (auto line = lines.rbegin(); line != lines.rend() && line->kind; ++line, ++count)
         if (isMade(*line, std::next(line)->text, logs)) break;
-    if (count == 0) return;
-    lines_.push_back({{}, std::string(takenBack) + std::to_string(count)});
-    isChanged_ = true;
-    save();
+    if (count == 0) return 0;
+    lines.push_back({{}, std::string(takenBack) + std::to_string(count)});
+    log->isChanged_ = true;
+    return log->save();
 }
 
 std::string InstalledLog::text() const

@@ -8,11 +8,11 @@ class InstalledLog
   public:
     // None for a log that somebody else could have written, and for that of a product that goes, too.
     static std::optional<InstalledLog> open(const std::string& path);
-    // That of an installation of this product that was cut off and will be repeated. What it had replaced is
-    // back then, and its lines for that are gone, as are those for changes that it hasn't come to. None while
-    // the installation goes on. `logs` are those of all products.
-    static std::optional<InstalledLog> openUnfinished(const std::string& path, PConsole* console,
-                                                      const std::vector<std::string>& logs = {});
+    // That of an installation of this product that was cut off and will be repeated, without the lines for
+    // what is back. None as long as there is a backup: the installation goes on, or isn't settled.
+    static std::optional<InstalledLog> openUnfinished(const std::string& path);
+    // Its lines for changes that it hasn't come to count no more. `logs` are those of all products.
+    static int takeBackUnmade(const std::string& path, const std::vector<std::string>& logs);
     std::string text() const;
     int save(); // when it has changed; see RecordChanges for several at once
     bool isChanged() const { return isChanged_; }
@@ -29,7 +29,6 @@ class InstalledLog
 
   private:
     static std::optional<InstalledLog> read(const std::string& path);
-    void takeBackUnmade(const std::vector<std::string>& logs);
 
     std::string path_;
     std::vector<LogLine> lines_;

@@ -31,16 +31,29 @@ void writeSuccessorNotes(const std::string& log, const ParsedActionLog& old)
     writeRecord(unfinishedLogOf(log), text);
 }
 
-ParsedActionLog removeSuccessorNotes(const std::string& log)
+// False for the log of an installation, which has the same place.
+static bool readNotes(const std::string& log, ParsedActionLog& notes)
 {
-    ParsedActionLog notes;
-    if (!hasUnfinishedLog(log) || readActionLog(unfinishedLogOf(log).c_str(), notes)) return {};
+    if (!hasUnfinishedLog(log) || readActionLog(unfinishedLogOf(log).c_str(), notes)) return false;
     for (int i = 0; i < actionKindCount; ++i) {
         const auto kind = static_cast<ActionKind>(i);
         const bool isNoted =
             kind == ActionKind::var || kind == ActionKind::cleanup || kind == ActionKind::dir;
-        if (!isNoted && !notes[kind].empty()) return {};
+        if (!isNoted && !notes[kind].empty()) return false;
     }
+    return true;
+}
+
+void dropSuccessorNotes(const std::string& log)
+{
+    ParsedActionLog notes;
+    if (readNotes(log, notes)) platform::remove_file(unfinishedLogOf(log));
+}
+
+ParsedActionLog removeSuccessorNotes(const std::string& log)
+{
+    ParsedActionLog notes;
+    if (!readNotes(log, notes)) return {};
     platform::remove_remains_in(
         log.substr(0, log.find_last_of("/\\") + 1)); // of notes that were being written
     platform::remove_file(unfinishedLogOf(log));

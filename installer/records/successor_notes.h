@@ -10,6 +10,7 @@ std::vector<std::string> foldersLeftOf(const ParsedActionLog& old);
 // cleanup, and the folders that are still the product's.
 
 void writeSuccessorNotes(const std::string& log, const ParsedActionLog& old);
+void dropSuccessorNotes(const std::string& log); // the old version comes back
 // For a successor in another place: returns them. Empty folders go, too, so that it makes, and later removes,
 // those it needs. Nothing happens to the log of an installation that was cut off.
 ParsedActionLog removeSuccessorNotes(const std::string& log);
