@@ -1,7 +1,9 @@
 #include "installer/engine/earlier_products.h"
 #include "installer/product/installer_ui.h"
+#include "installer/product/neighbours.h"
 #include "installer/product/uninstall.h"
 #include "installer/records/backup_file.h"
+#include "installer/records/successor_notes.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/environment_script.h"
 #include "installer/system/file_copy.h"
@@ -85,6 +87,7 @@ bool EarlierProducts::backupPreviousInstallation(Product& other, InstallerUI& ui
     ui.setStatusText("Creating backup of old files, in case the installation fails");
     BackupFile backup;
     if (backup.openForWrite(saved.backupPath.c_str())) return false;
+    saved.time = currentTime();
     saveFolders(other.log, saved);
     saved.machineWide = other.settings.machineWide;
     saveRegistry(other.log, saved);
@@ -156,7 +159,9 @@ int EarlierProducts::restoreSavedProducts(InstallerUI* ui)
     PConsole::print(product_.settings.log,
                     "Unpacking backup of previous installation and legacy applications");
     int result = 0;
-    if (!notedLog_.empty()) platform::remove_file(unfinishedLogOf(notedLog_));
+    if (!notedLog_.empty()) dropSuccessorNotes(notedLog_);
+    const std::vector<LaterChange> later =
+        Neighbours(product_.system, {}).findChangesSince(savedProducts_.front().time);
     // The last one first: each was saved after those before it had gone.
     for (auto saved = savedProducts_.rbegin(); saved != savedProducts_.rend(); ++saved) {
         if (unpackBackup(ui, *saved)) continue;
@@ -167,6 +172,12 @@ int EarlierProducts::restoreSavedProducts(InstallerUI* ui)
     }
     const ChangeLock lock;
     if (product_.changedRecords && !product_.changedRecords->restore(product_.settings.log)) result = -1;
+    Neighbours neighbours(product_.system, {});
+    neighbours.repeatMissing(later);
+    if (const auto error = neighbours.save(nullptr)) {
+        PConsole::print(product_.settings.log, "ERROR: %s", error.toString().c_str());
+        result = -1;
+    }
     return result;
 }
 

@@ -1,9 +1,11 @@
 #include "installer/product/neighbours.h"
+#include "installer/records/logged_settings.h"
 #include "installer/system/file_copy.h"
 #include "installer/system/file_modification.h"
 #include "installer/system/undo_record.h"
 
 #include <algorithm>
+#include <span>
 
 using TUtils::ErrorCode;
 
@@ -71,16 +73,99 @@ void Neighbours::repeat(const std::vector<LaterChange>& changes)
         }
         const SettingChange& value = *change.value;
         const auto log = [&](const std::string& undo) {
-            forEach(ActionKind::ini, [&](Line line, std::string_view text) {
-                const auto other = SettingChange::read(value.kind, recordOf(text));
-                if (other && other->isSamePlace(value) && other->time == value.time)
-                    line.log->setRecord(line.index, undo);
-                return true;
-            });
+            noteRepeated(value, undo);
             return true;
         };
         system_.changeIniFile(value.place[0].c_str(), value.place[1].c_str(), value.place[2].c_str(),
                               value.written->c_str(), log, nullptr, false, nullptr);
+    }
+}
+
+bool Neighbours::isThere(const LaterChange& change) const
+{
+    if (change.value) return change.value->isMade();
+    if (change.text) return system_.countInList(change.text->variable, change.text->text) > 0;
+    std::vector<InsertionGroup> groups;
+    FileLineModifier file;
+    if (!readInsertionGroups(change.lines, groups) || !file.open(change.path)) return true;
+    const std::string text = file.text();
+    return file.removeInsertions(groups) && file.text() != text;
+}
+
+std::vector<LaterChange> Neighbours::findChangesSince(std::int64_t time) const
+{
+    std::vector<LaterChange> changes;
+    const auto add = [&](const LogLine& line) {
+        LaterChange change;
+        const std::string_view record = recordOf(line.text);
+        if (line.kind == ActionKind::modifyFile) {
+            change.path = fieldsOf(line.text)[2];
+            change.lines = readInsertions(std::string(fieldsOf(line.text).back())).value_or("");
+            if (change.lines.empty()) return;
+        } else if (line.kind == ActionKind::env && ListedText::read(record)) {
+            change.text = ListedText::read(record);
+            if (!change.text->isNew) return;
+        } else {
+            change.value = SettingChange::read(settingKindOf(*line.kind), record);
+            if (!change.value || !change.value->written || change.value->time <= time) return;
+            if (line.kind == ActionKind::ini) change.path = change.value->place[0];
+        }
+        if (isThere(change)) changes.push_back(std::move(change));
+    };
+    for (const InstalledLog& log : logs_)
+        for (const LogLine& line : log.lines())
+            if (line.kind == ActionKind::ini || line.kind == ActionKind::modifyFile ||
+                line.kind == ActionKind::env || line.kind == ActionKind::regVal)
+                add(line);
+    std::ranges::stable_sort(
+        changes, {}, [](const LaterChange& change) { return change.value ? change.value->time : INT64_MAX; });
+    return changes;
+}
+
+void Neighbours::repeatMissing(std::vector<LaterChange> changes)
+{
+    std::erase_if(changes, [&](const LaterChange& change) { return isThere(change); });
+    const auto files =
+        std::ranges::stable_partition(changes, [](const auto& one) { return one.path.empty(); });
+    for (const LaterChange& change : std::span(changes.begin(), files.begin()))
+        repeatInRegistry(change);
+    if (files.begin() != changes.begin()) system_.broadcastEnvironmentChange();
+    repeat({files.begin(), files.end()});
+}
+
+void Neighbours::repeatInRegistry(const LaterChange& change)
+{
+    if (const auto& text = change.text) {
+        const bool isFirst = text->text.ends_with(';');
+        const std::string added = text->text.substr(0, text->text.size() - isFirst);
+        system_.changeEnvironmentVariable(text->variable.c_str(), added.c_str(),
+                                          isFirst ? EnvironmentAction::insert : EnvironmentAction::append,
+                                          nullptr, nullptr, 0);
+        return;
+    }
+    // As if what is there now were a change to be taken back.
+    const SettingChange& value = *change.value;
+    SettingChange repeated = value, returned = value;
+    repeated.old = returned.written = value.current();
+    returned.old = value.written;
+    const std::string record = returned.record();
+    const bool isDone = value.kind == SettingChange::Kind::variable
+                            ? system_.undoEnvironmentChange(record.c_str(), nullptr)
+                            : system_.undoRegistryValue(record.c_str(), nullptr);
+    if (isDone && value.isMade()) noteRepeated(value, repeated.record());
+}
+
+// In the logs of all who have made it.
+void Neighbours::noteRepeated(const SettingChange& value, const std::string& record)
+{
+    for (const ActionKind kind : {ActionKind::ini, ActionKind::env, ActionKind::regVal}) {
+        if (settingKindOf(kind) != value.kind) continue;
+        forEach(kind, [&](Line line, std::string_view text) {
+            const auto other = SettingChange::read(value.kind, recordOf(text));
+            if (other && other->isSamePlace(value) && other->time == value.time)
+                line.log->setRecord(line.index, record);
+            return true;
+        });
     }
 }
 

@@ -141,15 +141,28 @@ bool SettingChange::isMade() const
                              static_cast<int>(text.size()));
         return text.data() == *written;
     }
-    const auto isIn = [&](const platform::registry_key& key) {
-        platform::registry_value value;
-        return platform::read_registry_value(platform::find_registry_place(key, place.back()), place.back(),
-                                             value) == 0 &&
-               registryField(value) == *written;
-    };
-    if (kind == Kind::variable) return isIn(environmentKey(true)) || isIn(environmentKey(false));
+    if (kind == Kind::variable)
+        return valueIn(environmentKey(true)) == written || valueIn(environmentKey(false)) == written;
     const auto key = registryKeyOf(place[0], place[1]);
-    return !key || isIn(*key);
+    return !key || valueIn(*key) == written;
+}
+
+std::optional<std::string> SettingChange::valueIn(const platform::registry_key& key) const
+{
+    platform::registry_value value;
+    const std::string& name = place.back();
+    if (platform::read_registry_value(platform::find_registry_place(key, name), name, value) != 0) return {};
+    return registryField(value);
+}
+
+std::optional<std::string> SettingChange::current() const
+{
+    if (kind == Kind::variable) {
+        const auto value = valueIn(environmentKey(true));
+        return value ? value : valueIn(environmentKey(false));
+    }
+    const auto key = registryKeyOf(place[0], place[1]);
+    return key ? valueIn(*key) : std::nullopt;
 }
 
 std::string SettingChange::name() const

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/registry.h"
+
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -27,7 +29,8 @@ struct SettingChange {
     std::string name() const;                            // of the place, for people
     // Something that was there already, and is of use to the product.
     bool isNothingNew() const { return old && old == written; }
-    bool isMade() const; // what was written is there
+    bool isMade() const;                        // what was written is there
+    std::optional<std::string> current() const; // of a variable or the registry: what is there now
 
     Kind kind = Kind::variable;
     std::vector<std::string> place;     // a name; a file, a section and a key; a root, a path and a name
@@ -35,6 +38,9 @@ struct SettingChange {
     std::optional<std::string> written; // none in the logs of earlier installers
     Created created = Created::key;     // counts without an old value
     std::int64_t time = 0;
+
+  private:
+    std::optional<std::string> valueIn(const platform::registry_key& key) const;
 };
 
 // A text in the list that a variable holds: one that was added, or that was there already and is of use.
