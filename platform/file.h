@@ -99,6 +99,7 @@ std::optional<volume_info> examine_volume(std::string_view path);
 int remove_file(std::string_view path);
 int make_executable(const file& opened);                     // for everybody who may read it
 int rename_file(std::string_view from, std::string_view to); // replaces `to`
+int link_file(std::string_view path, std::string_view name); // one more name for the file, on the same disk
 // The same, also from one disk to another.
 int move_file(std::string_view from, std::string_view to);
 int make_directory(std::string_view path);         // one level; an existing folder is EEXIST

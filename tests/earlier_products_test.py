@@ -82,7 +82,7 @@ class EarlierProducts(ProductTest):
         for blocks, reason, more in ((large, f"FAILED to Create {self.place}/big", {}),
                                      (large, f"FAILED to Create {self.place}/big", over),
                                      (100, "P could not be saved", {}),
-                                     (100, "P could not be saved", over),
+                                     (100, f"FAILED to Create {self.place}/big", over),  # the old files get a second name
                                      (100, "P could not be saved", {"dialogs": "<Uninstall Special='AutoNext'/>"})):
             packed = self.version(6, ["new.conf", "both", "big"], files={"big": big}, **more)
             done = self.run_program(*self.as_root, "bash", "-c", 'ulimit -f "$0"; "$@"', str(blocks), packed, "-auto",

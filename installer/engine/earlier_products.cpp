@@ -376,7 +376,7 @@ void EarlierProducts::leaveOldPlace()
 
 bool EarlierProducts::makeRoom(InstallerUI& ui)
 {
-    SavedProduct::removeRemains();
+    SavedProduct::removeRemains(product_.system.findInstallLogs());
     const auto attempt = [&](const auto& step) {
         const std::string failure = failureOf(step);
         if (!failure.empty()) PConsole::print(product_.settings.log, "%s", failure.c_str());

@@ -65,9 +65,11 @@ class EarlierProducts
     void removeReplacedEntry();
     void takeFoldersOf(const ParsedActionLog& old);
     void readOtherProduct(Product& other, const char* name, const std::string& log);
-    void saveOtherProduct(Product& other, InstallerUI& ui, const char* name, const std::string& log);
+    void saveOtherProduct(Product& other, InstallerUI& ui, const char* name, const std::string& log,
+                          bool hasSuccessor);
     static bool backupPreviousInstallation(Product& other, InstallerUI& ui, const std::string& logPath,
                                            SavedProduct& saved);
+    bool hasRoomForBoth(const std::string& log);
     void saveReplacedProduct(InstallerUI& ui);
     void applyUninstallOverrides(Product& other, const char* application);
     int restoreSavedProducts(InstallerUI* ui);

@@ -59,7 +59,7 @@ void EarlierProducts::uninstallIntegrated(InstallerUI& ui, const std::string& na
     const std::vector<std::string> entries = product_.system.findApplicationsOfLog(log);
     const bool isSaved = product_.savesEarlier;
     if (isSaved)
-        saveOtherProduct(other, ui, entryOf(name, entries).c_str(), log);
+        saveOtherProduct(other, ui, entryOf(name, entries).c_str(), log, isThisProduct);
     else
         PConsole::print(product_.settings.log, "Skipping creation of uninstall backup file for \"%s\"",
                         name.c_str());
@@ -94,19 +94,33 @@ void EarlierProducts::readOtherProduct(Product& other, const char* name, const s
 }
 
 void EarlierProducts::saveOtherProduct(Product& other, InstallerUI& ui, const char* name,
-                                       const std::string& log)
+                                       const std::string& log, bool hasSuccessor)
 {
     if (!product_.changedRecords) product_.changedRecords = std::make_shared<ChangedRecords>();
     other.changedRecords = product_.changedRecords;
     SavedProduct& saved = savedProducts_.emplace_back();
     saved.name = name;
-    if (saved.open() && backupPreviousInstallation(other, ui, log, saved)) return;
+    if (saved.open(hasSuccessor && hasRoomForBoth(log) ? log : std::string()) &&
+        backupPreviousInstallation(other, ui, log, saved))
+        return;
     PConsole::print(product_.settings.log, "ERROR: Failed to create uninstall backup of files");
     saved.removeFiles();
     savedProducts_.pop_back();
     throw EarlierProductStays("ERROR: " + std::string(name) +
                               " could not be saved, so it stays as it is. To replace "
                               "it without a way back, use -backup=0.");
+}
+
+// The old version's files may stay on its disk until the new one is there, in the same place. That one takes
+// over the folder, which they keep from being removed.
+bool EarlierProducts::hasRoomForBoth(const std::string& log)
+{
+    std::string own;
+    std::int64_t size = 1 << 20;
+    for (const FileRecord& file : product_.files.files)
+        size += file.size;
+    const auto disk = platform::examine_volume(log);
+    return product_.description.getInstallLogFile(own) == 0 && own == log && disk && disk->free >= size;
 }
 
 // Where the new files are put over the old ones, going back removes both.
@@ -128,7 +142,7 @@ void EarlierProducts::saveReplacedProduct(InstallerUI& ui)
         (!product_.alias.empty() || product_.description.first("RevertInstallation").exists());
     if (!canGoBack) return;
     const std::string entry = entryOf(name, product_.system.findApplicationsOfLog(log));
-    saveOtherProduct(other, ui, entry.c_str(), log);
+    saveOtherProduct(other, ui, entry.c_str(), log, true);
 }
 
 // What the running installer knows better than the one that installed the other product.

@@ -1,4 +1,5 @@
 #include "installer/engine/earlier_products.h"
+#include "installer/payload/installer_files.h"
 #include "installer/product/installer_ui.h"
 #include "installer/product/neighbours.h"
 #include "installer/product/uninstall.h"
@@ -10,6 +11,8 @@
 #include "installer/system/registry_values.h"
 #include "installer/system/undo_record.h"
 #include "installer/system/uninstall_entries.h"
+#include "utility/files.h"
+#include "utility/path.h"
 
 #include <algorithm>
 #include <map>
@@ -70,6 +73,19 @@ std::map<std::string, Fate> filesOf(const ParsedActionLog& log, const std::strin
     return files;
 }
 
+// Of the temporary folder, for copies of these files.
+std::string lackOfRoom(const std::map<std::string, Fate>& files)
+{
+    std::int64_t size = 0;
+    for (const auto& [path, fate] : files)
+        if (const auto file = platform::examine(path); file && file->regular) size += file->size;
+    const std::string folder = TUtils::plainPath(TUtils::getTempPath());
+    const auto disk = platform::examine_volume(folder);
+    if (!disk || disk->free >= size) return {};
+    return "There is not enough space in " + folder + " for the old version, which takes " +
+           InstallerFileUtils::formatByteSize(size).c_str() + ". TMPDIR can name another folder.";
+}
+
 // For people: without the places in the program.
 std::string reasonOf(const TUtils::ErrorCode& error)
 {
@@ -99,7 +115,7 @@ bool EarlierProducts::backupPreviousInstallation(Product& other, InstallerUI& ui
         files.emplace(path, Fate::deleted);
     const auto save = [&](const std::string& path, Fate fate) {
         if (fate == Fate::deleted && !BackupFile::isBackupFile(path.c_str()))
-            return backup.addFile(path.c_str(), nullptr);
+            return saved.link(path) ? TUtils::ErrorCode() : backup.addFile(path.c_str(), nullptr);
         PFileStream file;
         if (auto error = file.OpenFile(path.c_str(), PFileStream::readAccess, PFileStream::sequential))
             return error;
@@ -113,6 +129,13 @@ bool EarlierProducts::backupPreviousInstallation(Product& other, InstallerUI& ui
         saved.copies.push_back(copy);
         return copyWhole(file, copy.copy);
     };
+    if (!saved.isInTemporaryFolder()) {
+        // Files get a second name there.
+    } else if (const std::string fault = lackOfRoom(files); !fault.empty()) {
+        other.settings.report->add(fault.c_str());
+        ui.appendLogText(fault.c_str(), true);
+        return false;
+    }
     ui.startProgressLine();
     bool done = true;
     int count = 0;
@@ -204,6 +227,15 @@ bool EarlierProducts::unpackBackup(InstallerUI* ui, const SavedProduct& saved)
         PConsole::print(product_.settings.log, "ERROR: Unpacking backup file (%s)!",
                         saved.backupPath.c_str());
     done = isRestored && done;
+    for (const SavedProduct::Copy& link : saved.links) {
+        const auto there = platform::examine(link.path);
+        platform::make_directories(link.path.substr(0, link.path.find_last_of('/')));
+        const bool isBack = there ? sumOfFile(link.path.c_str()) == sumOfFile(link.copy.c_str())
+                                  : platform::rename_file(link.copy, link.path) == 0;
+        if (isBack) continue;
+        PConsole::print(product_.settings.log, "ERROR: %s isn't back", link.path.c_str());
+        done = false;
+    }
     for (const SavedProduct::Copy& copy : saved.copies) {
         const std::size_t name = copy.path.find_last_of("/\\");
         platform::make_directories(copy.path.substr(0, name));

@@ -8,6 +8,7 @@
 #include "installer/records/backup_file.h"
 #include "installer/records/own_records.h"
 #include "installer/records/record_changes.h"
+#include "installer/records/saved_product.h"
 #include "installer/records/successor_notes.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/product_lock.h"
@@ -111,6 +112,7 @@ class UninstallationRun
     std::map<std::string, std::string> sharedFiles_; // lines for those that have replaced another product's
     std::set<std::string> madeFolders_;              // by the installation
     std::set<std::string> namedFolders_;             // in its log
+    std::string ownLog_;                             // where that lies when nothing is cut off
     BackupFile backup_;
     bool isUnfinished_ = false; // the log is that of an installation without an end
     bool isRestored_ = true;    // what that had replaced; false where there was no room for it
@@ -166,6 +168,7 @@ void UninstallationRun::undoAll()
     const bool isLeftToNext = !product_.records.actionLog.empty() && failures_ > 0;
     keepsRecords_ = keepsRecords_ || keepsBackup_ || actions_.isCut || keepsUninstaller_ || isLeftToNext;
     if (!product_.records.backup.empty() && !keepsRecords_) removeUnfinishedBackups();
+    SavedProduct::removeRemainsBeside(log);
     const bool isLogDone = !log.empty() && !keepsRecords_;
     if (isLogDone) platform::remove_file(unfinishedLogOf(log));
     for (const std::string& path : {log, unfinishedLogOf(log), std::string(actions_.backupPath.view())}) {
@@ -607,6 +610,7 @@ void UninstallationRun::removeByWildcards()
 
 void UninstallationRun::findFolders()
 {
+    product_.description.getInstallLogFile(ownLog_);
     for (const TUtils::CharString& line : actions_[ActionKind::file])
         namedFolders_.insert(folderAbove(line.view().substr(line.view().rfind('\t') + 1)));
     for (const TUtils::CharString& line : actions_[ActionKind::dir]) {
@@ -630,7 +634,7 @@ bool UninstallationRun::isSomebodys(const std::string& folder, const char* path)
 {
     const std::string inside = folderAbove(path);
     return (inside != folder && !isMade(inside) && !namedFolders_.contains(inside)) || path == notes_ ||
-           isOfOtherProduct(path);
+           SavedProduct::isBeside(ownLog_, path) || isOfOtherProduct(path);
 }
 
 // The log or the backup of a product that was installed in a folder of this one: its user's old files are

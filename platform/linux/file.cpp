@@ -337,6 +337,15 @@ int rename_file(std::string_view from, std::string_view to)
     });
 }
 
+int link_file(std::string_view path, std::string_view name)
+{
+    place source;
+    if (const int error = source.find(path)) return error;
+    return change_at(name, [&](int folder, const char* own) {
+        return linkat(source.folder(), source.name(), folder, own, 0);
+    });
+}
+
 int make_directory(std::string_view path)
 {
     place at;
