@@ -3,11 +3,14 @@ at each step, and in the end the machine is as it was.
 
 The sequences follow from their numbers. SEQUENCES=100-300 tries others than the usual ones."""
 
+import ctypes
 import os
 import random
 import re
 import shutil
+import subprocess
 from concurrent.futures import ThreadPoolExecutor
+from contextlib import contextmanager
 
 from harness import main
 from product import ProductTest, removed, success
@@ -17,6 +20,8 @@ lines = {"A": ["enable plugins"], "B": ["enable plugins", "plugin B"], "C": ["en
 
 
 class ProductSequences(ProductTest):
+    temporary, has_small_disk = "temporary", False
+
     def product(self, name, version, replaces, fails=False, dies=False, new_name=""):
         """With `replaces` the older version goes first; else the new files are put over the old ones. Second versions
         know the folder that all share by another name."""
@@ -44,6 +49,23 @@ class ProductSequences(ProductTest):
               <AdditionalInstall>{"<RunProgram Wait='1' Arguments='-c &quot;kill -9 $PPID&quot;'>/bin/sh</RunProgram>" * dies}<Registry>{value}'Home'>{text}</AddValue>{value}'{name}'>{text}</AddValue></Registry></AdditionalInstall>""",
         ).rename(self.installer(name, version, replaces))
 
+    @contextmanager
+    def small_disk(self):
+        """For the products alone, as long as this lasts."""
+        if os.geteuid() or ctypes.CDLL(None).unshare(0x20000):  # CLONE_NEWNS
+            self.skipTest("no mounts of one's own here")
+        for command in ("mount --make-rprivate /", f"mount -t tmpfs -o size=100m tmpfs {self.target}"):
+            subprocess.run(command.split(), check=True)
+        self.has_small_disk = True
+        try:
+            yield
+        finally:
+            subprocess.run(["umount", "--lazy", self.target], check=True)
+
+    def environment(self, **more):
+        (self.folder / self.temporary).mkdir(exist_ok=True)
+        return super().environment(**{"TMPDIR": str(self.folder / self.temporary), **more})
+
     def installer(self, name, version, replaces):
         return self.folder / f"{name}{version}{replaces}.run"
 
@@ -60,9 +82,9 @@ class ProductSequences(ProductTest):
 
     def start_again(self):
         """The machine as its user has it."""
-        for folder in (self.target, self.folder / "registry", self.folder / "temporary"):
+        for folder in (*self.target.iterdir(), self.folder / "registry", self.folder / "temporary"):
             shutil.rmtree(folder, ignore_errors=True)
-        (self.target / "studio").mkdir(parents=True)
+        (self.target / "studio").mkdir()
         (self.target / "folder").mkdir()
         for name, text in (("theme", "the user's"), ("host.ini", "[Studio]\nHome=the user's\n"), ("host.conf", "# plugins\nend\n")):
             (self.target / "studio" / name).write_text(text)
@@ -72,8 +94,11 @@ class ProductSequences(ProductTest):
         self.remove("A", "A")
 
     def state(self):
-        texts = {path: path.read_text() for path in self.target.rglob("*") if path.is_file()}
-        return self.left(), texts, self.registry()
+        files = [path for path in sorted(self.target.rglob("*")) if self.target / "temporary" not in (path, *path.parents)]
+        registry = self.registry()
+        if self.has_small_disk:  # a log that had no room may have lost a line for a key that is empty now
+            registry = re.findall("(?m)^\".*=.*", registry)
+        return files, {path: path.read_text() for path in files if path.is_file()}, registry
 
     def shared_texts(self):
         return {path.name: path.read_text() for path in (self.target / "studio").iterdir()}
@@ -124,8 +149,8 @@ class ProductSequences(ProductTest):
             self.add(name, wanted, replaces, place)
             self.installed[name] = (wanted, place)
 
-    def kill(self, chance):
-        """Ends an installation or a removal at one of its system calls, and leaves it so."""
+    def disturb(self, chance, fills):
+        """Ends an installation or a removal at one of its system calls, or fills the disk meanwhile, and leaves it so."""
         names = [name for name in "ABC" if name not in self.cut_off and self.installed.get(name, "1")[0] != 4]
         if not names:
             return
@@ -139,8 +164,15 @@ class ProductSequences(ProductTest):
         call, count = chance.choice((("rename,renameat,renameat2", 30), ("unlinkat", 30), ("mkdirat", 12), ("write", 200),
                                      ("fsync,fdatasync,syncfs", 12), ("openat", 400)))
         call = f"{call}:signal=KILL:when={chance.randrange(1, count)}"
-        yield f"kill {name}{wanted} {replaces} in {place} at {call}"
-        done = self.run_program("strace", "-f", "-qqq", "-o", "/dev/null", "-e", "inject=" + call, program, "-auto", *words)
+        room = int(10 ** chance.uniform(3, 7.3))
+        yield f"disturb {name}{wanted} {replaces} in {place} " + (f"with {room} bytes free" if fills else f"at {call}")
+        if fills:
+            with open(self.target / "full", "wb") as file:
+                os.posix_fallocate(file.fileno(), 0, max(1, shutil.disk_usage(self.target).free - room))
+            done = self.run_program(program, "-auto", *words)
+            (self.target / "full").unlink()
+        else:
+            done = self.run_program("strace", "-f", "-qqq", "-o", "/dev/null", "-e", "inject=" + call, program, "-auto", *words)
         self.installed.pop(name, None)
         if done.stdout not in (success, removed):
             self.cut_off[name] = (version, place)
@@ -191,20 +223,20 @@ class ProductSequences(ProductTest):
             self.assertIn(f'"{name}"="of {name}{version}"', registry)
             self.assertIn("\n".join(lines[name]), (studio / "host.conf").read_text())
 
-    def next_step(self, chance, kills):
-        if not kills or chance.random() < 0.3 and len(self.cut_off) < 3:
+    def next_step(self, chance, kills, fills):
+        if not (kills or fills) or chance.random() < 0.3 and len(self.cut_off) < 3:
             return self.step(chance)
         if len(self.cut_off) == 3 or self.cut_off and chance.random() < 0.4:
             return self.repeat(chance.choice(sorted(self.cut_off)), chance)
-        return self.kill(chance)
+        return self.disturb(chance, fills and not (kills and chance.random() < 0.3))
 
-    def go_through(self, number, steps, kills):
+    def go_through(self, number, steps, **disturbances):
         """Adds what it does to `steps`."""
         chance = random.Random(number)
         self.start_again()
         before = self.state()
         for _ in range(12):
-            steps.extend(self.next_step(chance, kills))
+            steps.extend(self.next_step(chance, **disturbances))
             if self.installed:
                 self.assert_others_work() if self.cut_off else self.assert_works()
         for name in sorted(self.cut_off):
@@ -215,12 +247,12 @@ class ProductSequences(ProductTest):
             self.remove(f"New {name}" if version == 4 else name, place)
         self.assertEqual(self.state(), before)
 
-    def go_through_all(self, usual, kills=False):
+    def go_through_all(self, usual, kills=False, fills=False):
         first, _, last = os.environ.get("SEQUENCES", usual).partition("-")
         for number in range(int(first), int(last or first) + 1):
             steps = []
             with self.subTest(sequence=number, steps=steps):
-                self.go_through(number, steps, kills)
+                self.go_through(number, steps, kills=kills, fills=fills)
 
     def test_sequences(self):
         self.go_through_all("2-4")
@@ -228,6 +260,12 @@ class ProductSequences(ProductTest):
     def test_sequences_with_runs_that_are_killed(self):
         """Others come and go before these are repeated."""
         self.go_through_all("1-5", kills=True)
+
+    def test_sequences_on_full_disks(self):
+        """The folder for temporary files is on the same disk, and elsewhere."""
+        with self.small_disk():
+            for self.temporary in ("temporary", "t/temporary"):
+                self.go_through_all("43", kills=True, fills=True)
 
     def test_side_by_side(self):
         """All come, are updated and go at the same time."""

@@ -217,6 +217,17 @@ bool EarlierProducts::unpackBackup(InstallerUI* ui, const SavedProduct& saved)
         // Somebody may have put another one of root's there. What all can look into isn't theirs alone.
         if (folder.access && access && (access->mode & 05) == 05) platform::set_access(made, *folder.access);
     }
+    // First what others have, too: if there is no room for all, it's the product's own files that are
+    // missing.
+    for (const SavedProduct::Copy& copy : saved.copies) {
+        const std::size_t name = copy.path.find_last_of("/\\");
+        platform::make_directories(copy.path.substr(0, name));
+        const auto error = copyWhole(copy.copy, copy.path, copy.access);
+        if (!error || sumOfFile(copy.path.c_str()) == sumOfFile(copy.copy.c_str())) continue;
+        PConsole::print(product_.settings.log, "ERROR: Restoring %s: %s", copy.path.c_str(),
+                        error.toString().c_str());
+        done = false;
+    }
     BackupFile backup;
     const bool isRestored =
         backup.openForRead(saved.backupPath.c_str()) == 0 && backup.restore(product_.settings.log, ui) == 0 &&
@@ -234,15 +245,6 @@ bool EarlierProducts::unpackBackup(InstallerUI* ui, const SavedProduct& saved)
                                   : platform::rename_file(link.copy, link.path) == 0;
         if (isBack) continue;
         PConsole::print(product_.settings.log, "ERROR: %s isn't back", link.path.c_str());
-        done = false;
-    }
-    for (const SavedProduct::Copy& copy : saved.copies) {
-        const std::size_t name = copy.path.find_last_of("/\\");
-        platform::make_directories(copy.path.substr(0, name));
-        const auto error = copyWhole(copy.copy, copy.path, copy.access);
-        if (!error || sumOfFile(copy.path.c_str()) == sumOfFile(copy.copy.c_str())) continue;
-        PConsole::print(product_.settings.log, "ERROR: Restoring %s: %s", copy.path.c_str(),
-                        error.toString().c_str());
         done = false;
     }
     done = saved.registry.restore() && done;
