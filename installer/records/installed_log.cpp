@@ -52,7 +52,8 @@ bool haveFound(const SettingChange& change, ActionKind kind, const std::vector<s
         if (readActionLog(path.c_str(), log)) return false;
         return std::ranges::any_of(log[kind], [&](const TUtils::CharString& line) {
             const auto found = SettingChange::read(change.kind, recordOf(line.view()));
-            return found && found->isSamePlace(change) && found->old == change.written;
+            return found && found->isSamePlace(change) && found->time > change.time &&
+                   found->old == change.written;
         });
     };
     return std::ranges::any_of(
