@@ -9,7 +9,11 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
+#include <sys/prctl.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -17,6 +21,8 @@
 #include <algorithm>
 #include <cerrno>
 #include <csignal>
+#include <cstddef>
+#include <functional>
 #include <thread>
 
 namespace fs = std::filesystem;
@@ -33,6 +39,20 @@ std::vector<std::string> names_in(const std::string& folder)
     for (const auto& entry : entries)
         if (entry.name != "." && entry.name != "..") names.push_back(entry.name);
     return names;
+}
+
+// For this thread, as on a disk where each file has a name from the start.
+bool refuse_unnamed_files()
+{
+    sock_filter filter[] = {BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+                            BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_openat, 0, 3),
+                            BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, args[2])),
+                            BPF_JUMP(BPF_JMP | BPF_JSET | BPF_K, O_TMPFILE & ~O_DIRECTORY, 0, 1),
+                            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EOPNOTSUPP),
+                            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW)};
+    const sock_fprog program = {std::size(filter), filter};
+    return prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 &&
+           prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) == 0;
 }
 
 } // namespace
@@ -240,6 +260,50 @@ TEST(ReplaceFile, GivesTheNewFileTheOwnerOfItsContents)
     fs::rename(roots, path);
     EXPECT_EQ(replace_file(path, "1+", &old), 0);
     EXPECT_EQ(examine_access(path)->owner, 65534u);
+}
+
+// Whoever may write to the folder can take it away by then, and root would obey what stands there.
+TEST(ReplaceFile, NoFileOfRootsLiesHalfWrittenBesideOthers)
+{
+    constexpr std::uint32_t stranger = 65534;
+    using open_function = std::function<int(file_replacement&, const std::string&, const file&)>;
+    const open_function opens[] = {
+        [](auto& half, const auto& path, const file& old) {
+            return half.open(path, replace_as::changed, &old);
+        },
+        [](auto& half, const auto& path, const file&) { return half.open(path, replace_as::installed); },
+        [](auto& half, const auto& path, const file&) {
+            return half.open(path, file_access{04755, stranger, stranger});
+        },
+        [](auto& half, const auto& path, const file& old) {
+            const int error = half.open(path, replace_as::secret);
+            half.keep_owner(old);
+            return error;
+        }};
+    for (const bool is_unnamed : {true, false})
+        for (const auto& open : opens) {
+            scratch_folder scratch;
+            const std::string path = scratch.write("theirs", "old");
+            fs::permissions(scratch.path(), fs::perms(0777));
+            if (chown(path.c_str(), stranger, stranger) != 0) GTEST_SKIP() << "only root may do that";
+            const auto replace = [&] {
+                ASSERT_TRUE(is_unnamed || refuse_unnamed_files());
+                file old;
+                file_replacement half;
+                ASSERT_EQ(old.open_ordinary(path, open_mode::read), 0);
+                ASSERT_EQ(open(half, path, old), 0);
+                const auto names = names_in(scratch.path());
+                EXPECT_EQ(names.size(), is_unnamed ? 1u : 2u);
+                for (const std::string& name : names)
+                    EXPECT_EQ(examine_access(scratch / name)->owner, stranger) << name;
+                EXPECT_EQ(half.write("new", 3), 0);
+                EXPECT_EQ(half.commit(), 0);
+            };
+            std::jthread(replace).join();
+            EXPECT_EQ(scratch.read("theirs"), "new");
+            EXPECT_EQ(examine_access(path)->owner, stranger);
+            EXPECT_EQ(names_in(scratch.path()), std::vector<std::string>{"theirs"});
+        }
 }
 
 // In a folder that users share without the care of /tmp.

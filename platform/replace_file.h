@@ -1,9 +1,11 @@
 #pragma once
 
 #include "platform/file.h"
+#include "platform/file_access.h"
 #include "platform/unfinished_file.h"
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -36,15 +38,17 @@ class file_replacement
     // at the path by now. It stays open until commit().
     int open(std::string_view path, replace_as kind = replace_as::written,
              const platform::file* old = nullptr);
+    // Installs a file that gets this owner and these rights. Without them, those of the old one.
+    int open(std::string_view path, const std::optional<file_access>& access);
     // What to write to when a library wants a name of its own: close nothing, just write the file there.
-    const std::string& temporary_path() const { return temporary_; }
+    const std::string& temporary_path();
     // set_access() on it says who else may read a secret file.
     platform::file& file() { return file_; }
     // Gives it the old file's owner and rights, or those of a new one. commit() does so, too; what is set on
     // file() after this call stays.
     void settle_access();
     // Where others could pass the new file off as root's, it belongs to whom its contents come from, and who
-    // could write those can write it.
+    // could write those can write it. For a secret file, before these contents are in it.
     void keep_owner(const platform::file& source);
     void give_to_caller(); // for a secret file that is theirs all the same, see caller.h
     int write(const void* buffer, std::int64_t count);
@@ -54,8 +58,11 @@ class file_replacement
     void abandon();
 
   private:
-    int begin(const std::string& native, replace_as kind, const platform::file* old);
+    int begin(const std::string& native, replace_as kind, const platform::file* old,
+              const std::optional<file_access>& access);
     int open_temporary(open_mode mode);
+    int name_temporary();
+    int place_temporary();
 
     struct target; // its folder, open, and its name
     std::unique_ptr<target> target_;

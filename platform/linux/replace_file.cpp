@@ -1,7 +1,6 @@
 #include "platform/replace_file.h"
 
 #include "platform/directory.h"
-#include "platform/file_access.h"
 #include "platform/file_series.h"
 #include "platform/linux/give_to_caller.h"
 #include "platform/path.h"
@@ -49,7 +48,8 @@ bool remove_remains(const place& at, const std::string& name)
     struct stat status;
     if (fstatat(at.folder(), name.c_str(), &status, AT_SYMLINK_NOFOLLOW) != 0) return errno == ENOENT;
     constexpr std::int64_t day = 24 * 60 * 60;
-    if (!S_ISREG(status.st_mode) || status.st_uid != geteuid() ||
+    const bool is_ours = status.st_uid == geteuid() || geteuid() == 0; // root gives them away first
+    if (!S_ISREG(status.st_mode) || !is_ours ||
         (is_remote(at.path_of(name)) && time(nullptr) - status.st_mtime < day))
         return false;
     const file remains(openat(at.folder(), name.c_str(), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
@@ -57,14 +57,18 @@ bool remove_remains(const place& at, const std::string& name)
            is_at(remains, at, name) && unlinkat(at.folder(), name.c_str(), 0) == 0;
 }
 
+// For what is open without a name, or for looking at it alone.
+std::string path_of(const file& opened)
+{
+    return "/proc/self/fd/" + std::to_string(opened.descriptor());
+}
+
 // Other users and groups may have rights of their own. After the mode, which would change them.
 void copy_access_list(const file& from, const file& to)
 {
     constexpr const char* name = "system.posix_acl_access";
     char list[4096];
-    // What is open for looking at it alone has no other way.
-    const std::string source = "/proc/self/fd/" + std::to_string(from.descriptor());
-    const ssize_t size = getxattr(source.c_str(), name, list, sizeof list);
+    const ssize_t size = getxattr(path_of(from).c_str(), name, list, sizeof list);
     const int error = size > 0 ? fsetxattr(to.descriptor(), name, list, static_cast<std::size_t>(size), 0)
                                : fremovexattr(to.descriptor(), name); // what its folder gives to new files
     if (error != 0) errno = 0;                                        // not every disk has such lists
@@ -86,11 +90,28 @@ bool is_readable_for_all(const file& opened)
 } // namespace
 
 struct file_replacement::target : place {
+    // Gives the new file a name, for which `make` is called until it has made one.
+    int make_temporary(const std::function<int()>& make);
+
     const platform::file* source = nullptr; // of the contents
     const platform::file* model = nullptr;  // whose owner and rights the new file gets
-    std::string temporary;
+    std::optional<file_access> access;      // or these
+    std::string temporary;                  // empty as long as it has no name
     bool is_settled = false;
 };
+
+int file_replacement::target::make_temporary(const std::function<int()>& make)
+{
+    for (int number = 0;; ++number) {
+        temporary = temporary_beside(name(), number);
+        const int error = make();
+        if (error == 0) return 0;
+        if (error == EINTR || (error == EEXIST && remove_remains(*this, temporary))) --number;
+        if (error == EINTR || error == EEXIST) continue;
+        temporary.clear();
+        return error;
+    }
+}
 
 file_replacement::file_replacement() = default;
 
@@ -102,10 +123,17 @@ file_replacement::~file_replacement()
 int file_replacement::open(std::string_view path, replace_as kind, const platform::file* old)
 {
     abandon();
-    return error_ = begin(native_path(path), kind, old);
+    return error_ = begin(native_path(path), kind, old, {});
 }
 
-int file_replacement::begin(const std::string& native, replace_as kind, const platform::file* old)
+int file_replacement::open(std::string_view path, const std::optional<file_access>& access)
+{
+    abandon();
+    return error_ = begin(native_path(path), replace_as::installed, nullptr, access);
+}
+
+int file_replacement::begin(const std::string& native, replace_as kind, const platform::file* old,
+                            const std::optional<file_access>& access)
 {
     const auto behind = examine(native);
     if (behind && behind->directory) return EISDIR;
@@ -134,33 +162,75 @@ int file_replacement::begin(const std::string& native, replace_as kind, const pl
         at.model = old;
     else if (!is_new)
         at.model = &at.entry();
+    at.access = access;
     at.is_settled = kind == replace_as::secret;
     // Who may not read the old file can't look into the new one either while it is written.
-    const bool is_open = !at.is_settled && (!at.model || is_readable_for_all(*at.model));
+    const bool is_open = !at.is_settled && !access && (!at.model || is_readable_for_all(*at.model));
     return open_temporary(is_open ? open_mode::create : open_mode::create_private);
 }
 
 // A new file beside the target, and a lock on it that outlives its closing.
+//
+// Who may write to the folder can take a new file away before it is whole. Root's would lie there with their
+// texts in it, and pass for one that root obeys. So it gets its name at the end. Disks that know no files
+// without one get it with its later owner before anything stands in it.
 int file_replacement::open_temporary(open_mode mode)
 {
     const unfinished_file::creation creation;
     target& at = *target_;
-    for (int number = 0;; ++number) {
-        at.temporary = temporary_beside(at.name(), number);
+    const mode_t rights = mode == open_mode::create_private ? 0600 : 0666;
+    const bool is_exposed = geteuid() == 0 && at.is_shared();
+    if (is_exposed) file_ = platform::file(openat(at.folder(), ".", O_TMPFILE | O_RDWR | O_CLOEXEC, rights));
+    const bool is_unnamed = file_.is_open() && file_.try_lock(true);
+    const auto make = [&] {
         file_ = platform::file(openat(at.folder(), at.temporary.c_str(),
-                                      O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC,
-                                      mode == open_mode::create_private ? 0600 : 0666));
-        if (!file_.is_open()) {
-            if (errno != EEXIST && errno != EINTR) return errno;
-            if (errno == EINTR || remove_remains(at, at.temporary)) --number;
-            continue;
-        }
+                                      O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, rights));
+        if (!file_.is_open()) return errno;
         // Another one may have taken it for remains before it was locked.
-        if (file_.try_lock(true) && is_at(file_, at, at.temporary)) break;
-    }
-    temporary_ = at.path_of(at.temporary);
-    unfinished_.begin(at.folder(), at.temporary);
+        return file_.try_lock(true) && is_at(file_, at, at.temporary) ? 0 : EEXIST;
+    };
+    if (!is_unnamed)
+        if (const int error = at.make_temporary(make)) return error;
     lock_ = platform::file(fcntl(file_.descriptor(), F_DUPFD_CLOEXEC, 0));
+    if (is_unnamed) return 0;
+    unfinished_.begin(at.folder(), at.temporary);
+    if (is_exposed && !at.access)
+        settle_access();
+    else if (is_exposed && fchown(lock_.descriptor(), at.access->owner, at.access->group) != 0)
+        errno = 0; // not every disk has owners
+    return 0;
+}
+
+int file_replacement::name_temporary()
+{
+    target& at = *target_;
+    if (!at.temporary.empty()) return 0;
+    const std::string unnamed = path_of(lock_);
+    const int error = at.make_temporary([&] {
+        const int linked =
+            linkat(AT_FDCWD, unnamed.c_str(), at.folder(), at.temporary.c_str(), AT_SYMLINK_FOLLOW);
+        return linked == 0 ? 0 : errno;
+    });
+    if (error == 0) unfinished_.begin(at.folder(), at.temporary);
+    return error;
+}
+
+const std::string& file_replacement::temporary_path()
+{
+    const unfinished_file::creation creation;
+    if (temporary_.empty() && target_ && name_temporary() == 0)
+        temporary_ = target_->path_of(target_->temporary);
+    return temporary_;
+}
+
+// Puts the new file in the target's place.
+int file_replacement::place_temporary()
+{
+    const unfinished_file::creation creation;
+    target& at = *target_;
+    if (const int error = name_temporary()) return error;
+    if (renameat(at.folder(), at.temporary.c_str(), at.folder(), at.name()) != 0) return errno;
+    at.temporary.clear();
     return 0;
 }
 
@@ -188,6 +258,11 @@ void file_replacement::give_to_caller()
 void file_replacement::settle_access()
 {
     if (!target_ || std::exchange(target_->is_settled, true)) return;
+    if (target_->access) {
+        const int error = set_access(lock_, *target_->access);
+        if (error_ == 0) error_ = error;
+        return;
+    }
     const auto access = target_->model ? examine_access(*target_->model) : std::nullopt;
     if (!access) {
         if (target_->source) keep_owner(*target_->source);
@@ -207,12 +282,10 @@ int file_replacement::commit(bool flush)
     const int closed = file_.close();
     if (error_ == 0) error_ = closed;
     if (error_ == 0 && !direct_) {
-        target& at = *target_;
         settle_access();
-        if (renameat(at.folder(), at.temporary.c_str(), at.folder(), at.name()) != 0) error_ = errno;
+        if (error_ == 0) error_ = place_temporary();
     }
     const int result = error_;
-    if (result == 0) temporary_.clear();
     abandon();
     return result;
 }
@@ -220,7 +293,7 @@ int file_replacement::commit(bool flush)
 void file_replacement::abandon()
 {
     file_.close();
-    if (!direct_ && !temporary_.empty()) unlinkat(target_->folder(), target_->temporary.c_str(), 0);
+    if (target_ && !target_->temporary.empty()) unlinkat(target_->folder(), target_->temporary.c_str(), 0);
     unfinished_.finish();
     lock_.close();
     target_.reset();
@@ -243,16 +316,15 @@ static int copy_file(std::string_view from, std::string_view to)
     file source;
     file_replacement copy;
     if (const int error = source.open_ordinary(from, open_mode::read)) return error;
-    if (const int error = copy.open(to, replace_as::secret)) return error;
+    auto access = examine_access(source);
+    if (!access) return errno;
+    access->mode &= 0777;
+    if (const int error = copy.open(to, access)) return error;
     std::vector<char> block(1 << 18);
     for (std::int64_t done = -1; done != 0;) {
         if (const int error = source.read(block.data(), std::ssize(block), done)) return error;
         if (const int error = copy.write(block.data(), done)) return error;
     }
-    const auto access = examine_access(source);
-    if (!access) return errno;
-    if (const int error = set_access(copy.file(), {access->mode & 0777, access->owner, access->group}))
-        return error;
     return copy.commit();
 }
 
