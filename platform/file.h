@@ -95,6 +95,9 @@ struct volume_info {
     std::int64_t free = 0;      // bytes, whoever may use them
 };
 std::optional<volume_info> examine_volume(std::string_view path);
+// How often this program could not write something for want of room: the disk was full, or somebody's share of
+// it. For those who only learn that a change has failed.
+int lacks_of_room();
 
 int remove_file(std::string_view path);
 int make_executable(const file& opened);                     // for everybody who may read it

@@ -521,6 +521,28 @@ class Installation(ProductTest):
           cat {ini}; ls {self.target}/* -d""", TMPDIR=f"{self.target}/tmp")
         self.assertEqual(done.stdout, f"{success}{removed}[S]\nA=1\n{ini}\n{self.target}/full\n{self.target}/tmp\n")
 
+    def test_old_files_return_to_a_full_disk(self):
+        """At once where the product's own files leave room for them, and else when there is some."""
+        small = self.target / "small"
+        data = {f"data{i}": os.urandom(5 << 18) for i in range(4)}
+        packed = self.pack("".join(f"<FN Dest='[DIR]'>{name}</FN>" for name in data) + f"<FN Dest='{small}' BackupExisting='1'>old</FN>", {"old": "", **data},
+                           changes=f"""<IniFiles><Add FileName='{small}/app.ini' Section='S' Key='K'>1</Add></IniFiles>
+                             <Environment><Append VarName='PATH'>/p</Append></Environment>""",
+                           after="<RegisterApplication Special='AutoNext'/>")
+        remove = f"{self.place}/installer -auto -uninstall={self.place}/install.log -uninstallApp=P"
+        for mount, tries in (("true", 0), (f"mount -t tmpfs -o size=5m none {small}", 3)):
+            done = self.run_program(*self.mounting(), "sh", "-c", f"""
+              mount -t tmpfs -o size=50m none {self.target} && mkdir {self.target}/tmp {small} && {mount} || exit
+              head -c 3m /dev/zero >{small}/old; printf '[S]\\nK=mine\\n' >{small}/app.ini
+              {packed} -auto -VARIABLE_DIR={self.place}
+              head -c 60m /dev/zero >{small}/full 2>/dev/null
+              for try in $(seq {tries}); do {remove}; done
+              {"rm " + str(small) + "/full;" if tries else ""} {remove}
+              wc -c <{small}/old; cat {small}/app.ini; ls {self.target}""", TMPDIR=f"{self.target}/tmp")
+            self.assertEqual(done.stdout, success + removed_with_errors * tries + removed + f"{3 << 20}\n[S]\nK=mine\nsmall\ntmp\n",
+                             done.stderr)
+            self.assertFalse((self.folder / "registry/zantor-installer.sh").exists())
+
     def test_backup_that_fails_leaves_the_old_file(self):
         packed = self.pack(f"<FN Dest='{self.target}' BackupExisting='1'>big</FN>", {"big": "new"})
         (self.target / "big").write_bytes(b"x" * 200000)

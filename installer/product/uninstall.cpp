@@ -59,11 +59,12 @@ class UninstallationRun
           backupMade_(backupMade), next_(next)
     {
     }
-    int run();
+    // False when it stopped half way, as a disk was full that has room now: then another run does the rest.
+    bool undoAll(bool mayStop);
+    int finish(bool hasChangedEnvironment);
     std::vector<std::string> findByWildcards();
 
   private:
-    void undoAll();
     bool findUnfinished(const std::string& log);
     void removeUnfinishedBackups();
     void noteFolders(const std::string& log);
@@ -78,6 +79,9 @@ class UninstallationRun
     void repeatLaterChanges();
     // The last one first. Returns those that are undone.
     std::vector<std::string> undoLines(ActionKind kind, int begin, int end);
+    void note(const std::vector<std::string>& undone);
+    bool canBeRepeated() const;
+    bool lacksRoom() const { return platform::lacks_of_room() > lacksBefore_; }
     bool isWorthAnotherTry() const;
     bool isOldFileLeft(std::string_view line) const;
     bool undo(ActionKind kind, const char* rest);
@@ -109,6 +113,7 @@ class UninstallationRun
         othersLines_;                                // groups of lines, by the file that has them
     std::string notes_;                              // where they lie for the successor
     std::string installedLog_;                       // its lines are known, and others look at it
+    std::vector<std::string> unnoted_;               // what is undone, as long as the log has no room for it
     std::map<std::string, std::string> sharedFiles_; // lines for those that have replaced another product's
     std::set<std::string> madeFolders_;              // by the installation
     std::set<std::string> namedFolders_;             // in its log
@@ -124,6 +129,7 @@ class UninstallationRun
     int handled_ = 0;
     int neededFiles_ = 0; // the first lines of files
     int failures_ = 0;    // of changes that may be taken back another time
+    const int lacksBefore_ = platform::lacks_of_room();
 };
 
 void UninstallationRun::fail(const std::string& text)
@@ -134,18 +140,22 @@ void UninstallationRun::fail(const std::string& text)
     report(text);
 }
 
-void UninstallationRun::undoAll()
+void UninstallationRun::note(const std::vector<std::string>& undone)
+{
+    if (actions_.isCut || installedLog_.empty()) return;
+    unnoted_.insert(unnoted_.end(), undone.begin(), undone.end());
+    if (noteUndone(installedLog_, unnoted_)) unnoted_.clear();
+}
+
+bool UninstallationRun::undoAll(bool mayStop)
 {
     std::string log;
     if (product_.description.getInstallLogFile(log) != 0) log.clear();
-    if (!findUnfinished(log) || !leaveToNeighbours(log)) return;
+    if (!findUnfinished(log) || !leaveToNeighbours(log)) return true;
     if (actions_.isCut) fail("The installation's log is damaged. Some files of the product may be left.");
     keepUninstallerToTheEnd();
     makeRoom();
     restoreBackup();
-    const auto note = [&](const std::vector<std::string>& lines) {
-        if (!actions_.isCut && !installedLog_.empty()) noteUndone(installedLog_, lines);
-    };
     for (const ActionKind kind :
          {ActionKind::regVal, ActionKind::regKey, ActionKind::firewall, ActionKind::shortcut,
           ActionKind::modifyFile, ActionKind::ini, ActionKind::env}) {
@@ -155,6 +165,11 @@ void UninstallationRun::undoAll()
             note(undoLines(kind, end - step, end));
     }
     const auto files = undoLines(ActionKind::file, neededFiles_, actions_[ActionKind::file].length());
+    if (mayStop && canBeRepeated() && lacksRoom()) {
+        note(files);
+        report("A disk was full. Now that the product's files have gone, it is tried again.");
+        return false;
+    }
     keepsUninstaller_ = isWorthAnotherTry();
     if (keepsUninstaller_) {
         note(files);
@@ -184,6 +199,7 @@ void UninstallationRun::undoAll()
     if (!notes_.empty()) writeSuccessorNotes(log, actions_);           // some folders have gone
     if (!failed_) product_.system.forgetInstallation(log);
     ui_.appendLogText(nullptr, true);
+    return true;
 }
 
 // What an installation that was cut off had replaced comes back first. Where there is no other log, its own
@@ -374,15 +390,11 @@ void UninstallationRun::makeRoom()
     }
 }
 
-int UninstallationRun::run()
+int UninstallationRun::finish(bool hasChangedEnvironment)
 {
-    const bool isWhole = beginProductChange(ProductChange::uninstallation,
-                                            [&](const char* text) { tellOfWaiting(ui_, text); });
-    undoAll();
-    if (isWhole) endProductChange();
     ui_.setProgress(100);
     ui_.endProgressLine();
-    if (!actions_[ActionKind::env].empty()) {
+    if (hasChangedEnvironment || !actions_[ActionKind::env].empty()) {
         ui_.setStatusText("Updating environment");
         failed_ = !product_.system.broadcastEnvironmentChange() || failed_;
     }
@@ -440,14 +452,14 @@ void UninstallationRun::restoreBackup()
             fail("FAILED to bring old files back: there is no backup " + path);
         return;
     }
-    const auto note = [&](const std::string& file) {
+    const auto noteFile = [&](const std::string& file) {
         const auto line = sharedFiles_.find(file);
-        if (line != sharedFiles_.end() && !installedLog_.empty()) noteUndone(installedLog_, {line->second});
+        if (line != sharedFiles_.end()) note({line->second});
     };
     bool isWhole = true;
     for (const std::string& backup : backups) {
         const bool isReadable = backup_.openForRead(backup.c_str()) == 0;
-        isWhole = isReadable && backup_.restore(log_, &ui_, inheritedFiles_, note) == 0 && isWhole;
+        isWhole = isReadable && backup_.restore(log_, &ui_, inheritedFiles_, noteFile) == 0 && isWhole;
         backup_.close().release();
     }
     const auto failed = std::ranges::count_if(backup_.outcomes(), [](const auto& outcome) {
@@ -460,12 +472,17 @@ void UninstallationRun::restoreBackup()
     if (keepsBackup_) fail("FAILED to bring all old files back from " + path);
 }
 
+bool UninstallationRun::canBeRepeated() const
+{
+    return failures_ > 0 && !actions_.isCut && !installedLog_.empty();
+}
+
 // A disk that is read-only, say, may not be so another time. But what fails twice in the same way doesn't
-// hold a product in the list for ever.
+// hold a product in the list for ever, unless it is for want of room: that comes back.
 bool UninstallationRun::isWorthAnotherTry() const
 {
-    return next_ == AfterUninstall::anotherTry && failures_ > 0 && failures_ != actions_.failures &&
-           !actions_.isCut && !installedLog_.empty();
+    return next_ == AfterUninstall::anotherTry && canBeRepeated() &&
+           (lacksRoom() || failures_ != actions_.failures);
 }
 
 bool UninstallationRun::isOldFileLeft(std::string_view line) const
@@ -709,7 +726,19 @@ std::vector<std::string> UninstallationRun::findByWildcards()
 int uninstall(Product& product, InstallerUI& ui, bool backupMade, AfterUninstall next)
 {
     preUninstall(product, ui);
-    return UninstallationRun(product, ui, backupMade, next).run();
+    const bool isWhole =
+        beginProductChange(ProductChange::uninstallation, [&](const char* text) { tellOfWaiting(ui, text); });
+    const TextLineList failures = *product.settings.report;
+    bool hasChangedEnvironment = false;
+    std::optional<UninstallationRun> run;
+    for (const bool mayStop : {true, false}) {
+        run.emplace(product, ui, backupMade, next);
+        if (run->undoAll(mayStop)) break;
+        *product.settings.report = failures; // those since then may be mended now
+        hasChangedEnvironment = !product.log[ActionKind::env].empty();
+    }
+    if (isWhole) endProductChange();
+    return run->finish(hasChangedEnvironment);
 }
 
 std::vector<std::string> filesOfUninstallWildcards(Product& product, InstallerUI& ui)

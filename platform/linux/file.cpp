@@ -1,6 +1,7 @@
 #include "platform/file.h"
 
 #include "platform/linux/give_to_caller.h"
+#include "platform/linux/lack_of_room.h"
 #include "platform/linux/place.h"
 #include "platform/path.h"
 
@@ -13,6 +14,7 @@
 #include <sys/vfs.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <cstdio>
 #include <utility>
@@ -20,6 +22,8 @@
 namespace platform {
 
 namespace {
+
+std::atomic<int> lacks = 0;
 
 int flags_of(open_mode mode)
 {
@@ -61,7 +65,7 @@ int transfer_all(std::int64_t count, std::int64_t& done, Transfer transfer)
         if (moved > 0)
             done += moved;
         else if (errno != EINTR)
-            return errno;
+            return noted(errno);
     }
     return 0;
 }
@@ -93,7 +97,7 @@ bool seems_cached(int handle, std::int64_t offset, std::int64_t count)
 
 int result_of(int returned)
 {
-    return returned == 0 ? 0 : errno;
+    return returned == 0 ? 0 : noted(errno);
 }
 
 std::string folder_path(std::string_view path)
@@ -113,6 +117,18 @@ int change_at(std::string_view path, Change change)
 }
 
 } // namespace
+
+// A file that is too large for whoever has started us isn't so for others.
+int noted(int error)
+{
+    if (error == ENOSPC || error == EDQUOT || error == EFBIG) lacks++;
+    return error;
+}
+
+int lacks_of_room()
+{
+    return lacks;
+}
 
 file::~file()
 {
@@ -157,7 +173,7 @@ int file::open_kind(std::string_view path, open_mode mode, access_hint hint, boo
         if (const int error = at.find(path)) return error;
         // Only what has turned out to be the right one is emptied.
         const int waits = is_ordinary ? O_NONBLOCK : 0;
-        if (const int error = at.open(found, status, (flags & ~O_TRUNC) | waits, rights)) return error;
+        if (const int error = at.open(found, status, (flags & ~O_TRUNC) | waits, rights)) return noted(error);
         if ((flags & O_TRUNC) && S_ISREG(status.st_mode) && status.st_size > 0)
             if (const int error = found.truncate(0)) return error;
     }
@@ -350,7 +366,7 @@ int make_directory(std::string_view path)
 {
     place at;
     if (const int error = at.find(folder_path(path))) return error;
-    if (mkdirat(at.folder(), at.name(), 0777) != 0) return errno;
+    if (mkdirat(at.folder(), at.name(), 0777) != 0) return noted(errno);
     give_to_caller(at);
     return 0;
 }

@@ -3,6 +3,7 @@
 #include "platform/directory.h"
 #include "platform/file_series.h"
 #include "platform/linux/give_to_caller.h"
+#include "platform/linux/lack_of_room.h"
 #include "platform/path.h"
 
 #include <fcntl.h>
@@ -123,13 +124,13 @@ file_replacement::~file_replacement()
 int file_replacement::open(std::string_view path, replace_as kind, const platform::file* old)
 {
     abandon();
-    return error_ = begin(native_path(path), kind, old, {});
+    return error_ = noted(begin(native_path(path), kind, old, {}));
 }
 
 int file_replacement::open(std::string_view path, const std::optional<file_access>& access)
 {
     abandon();
-    return error_ = begin(native_path(path), replace_as::installed, nullptr, access);
+    return error_ = noted(begin(native_path(path), replace_as::installed, nullptr, access));
 }
 
 int file_replacement::begin(const std::string& native, replace_as kind, const platform::file* old,
@@ -283,7 +284,7 @@ int file_replacement::commit(bool flush)
     if (error_ == 0) error_ = closed;
     if (error_ == 0 && !direct_) {
         settle_access();
-        if (error_ == 0) error_ = place_temporary();
+        if (error_ == 0) error_ = noted(place_temporary());
     }
     const int result = error_;
     abandon();
