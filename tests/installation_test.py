@@ -269,6 +269,26 @@ class Installation(ProductTest):
             self.assertFalse((self.place / "installer").exists())
             self.assertEqual((self.place / "install.backup").exists(), old == "new")
 
+    def test_uninstalling_while_a_disk_is_away(self):
+        """What can't be looked at isn't gone. Once more, as the disk may never come back."""
+        store, disk, link = (self.target / name for name in ("store", "disk", "link"))
+        for folder in (store, disk):
+            folder.mkdir()
+        link.symlink_to(disk / "host")
+        packed = self.pack(f"<FN Dest='{link}' BackupExisting='1'>old</FN><FN Dest='[DIR]'>a</FN>", {"old": "new", "a": "1"}, changes=f"""
+          <IniFiles><Add FileName='{disk}/app.ini' Section='S' Key='K'>new</Add></IniFiles>""", after="<RegisterApplication Special='AutoNext'/>")
+        remove = f"{self.place}/installer -auto -uninstall={self.place}/install.log -uninstallApp=P"
+        for comes_back, end, old in ((True, removed, "mine"), (False, removed_with_errors, "new")):
+            done = self.run_program(*self.mounting(), "sh", "-c", f"""
+              mount -t tmpfs none {store} && mkdir {store}/host && printf mine >{store}/host/old && printf '[S]\\nK=mine\\n' >{store}/app.ini || exit
+              mount --bind {store} {disk}; {packed} -auto -VARIABLE_DIR={self.place}; {packed} -auto -VARIABLE_DIR={self.place}
+              umount {disk}; {remove}; ls {disk}; {"mount --bind " + str(store) if comes_back else "true"} {disk}; {remove}
+              cat {store}/host/old {store}/app.ini""")
+            self.assertEqual(done.stdout, success * 2 + removed_with_errors + end + f"{old}[S]\nK={old}\n", done.stderr)
+            self.assertIn(f"in {disk}: no disk is mounted there", done.stderr)
+            self.assertFalse((self.folder / "registry/machine.registry").exists(), "it had this product alone")
+            self.assertEqual((self.place / "install.backup").exists(), old == "new")
+
     def test_product_in_a_folder_of_another_one(self):
         outer = self.target / "outer"
         self.run_installer("-auto", f"-VARIABLE_DIR={outer}", installer=self.pack("", {}))

@@ -6,6 +6,7 @@
 #include "installer/product/installer_ui.h"
 #include "installer/product/run_files.h"
 #include "installer/product/shared_place.h"
+#include "installer/records/absent_changes.h"
 #include "installer/records/own_records.h"
 #include "installer/records/successor_notes.h"
 #include "installer/system/dialog_condition.h"
@@ -70,7 +71,7 @@ void EarlierProducts::findEarlierLogs()
     if (hasEarlier || legacyCount_ > 0)
         product_.description.setControlVariable(ControlVariable::shouldUninstall, "1");
     detectExternalLegacyApplications();
-    refuseRecordsOfOthers();
+    checkReplaced();
 }
 
 void EarlierProducts::detectLegacyApplications()
@@ -220,8 +221,9 @@ std::vector<std::string> EarlierProducts::registeredVersions()
     return names;
 }
 
-// The registry may name a log that its folder's owner has exchanged since.
-void EarlierProducts::refuseRecordsOfOthers()
+// The registry may name a log that its folder's owner has exchanged since. And where a disk is away, the new
+// files would lie below it, and the old ones on it for ever.
+void EarlierProducts::checkReplaced()
 {
     if (product_.isInstalled) return;
     for (const std::string& name : registeredVersions()) {
@@ -229,6 +231,12 @@ void EarlierProducts::refuseRecordsOfOthers()
         if (!product_.system.getApplicationInstallLog(name.c_str(), log)) continue;
         const std::string objection = objectionToRecords(log);
         if (!objection.empty()) throw EarlierProductStays(name + " can't be replaced: " + objection);
+        ParsedActionLog records;
+        if (readActionLog(log.c_str(), records)) continue;
+        if (const auto changes = takeAbsentChanges(records); !changes.empty())
+            throw EarlierProductStays(
+                name + " can't be replaced: it has changed files in " + changes[0].disk +
+                ", and no disk is mounted there. Mount it, or remove " + name + " first.");
     }
 }
 
@@ -297,7 +305,7 @@ void EarlierProducts::uninstallPreviousAndLegacy(InstallerUI& ui)
         if (failure.empty()) failure = text;
     };
     refuseSharedPlace(ui);
-    refuseRecordsOfOthers();
+    checkReplaced();
     attempt([&] { clearFolderOfNeighbour(ui); });
     for (const std::string& name : registeredVersions()) {
         attempt([&] { uninstallRegisteredVersion(ui, name); });
@@ -383,7 +391,7 @@ bool EarlierProducts::makeRoom(InstallerUI& ui)
     };
     try {
         refuseSharedPlace(ui);
-        refuseRecordsOfOthers();
+        checkReplaced();
         attempt([&] { clearFolderOfNeighbour(ui); });
         if (!legacyUninstalled_) attempt([&] { uninstallPreviousAndLegacy(ui); });
         if (savedProducts_.empty()) attempt([&] { saveReplacedProduct(ui); });

@@ -50,7 +50,7 @@ class EarlierProducts
     std::vector<std::string> findExternalApplications(const DescriptionElement& element, int& flags);
 
     std::vector<std::string> registeredVersions();
-    void refuseRecordsOfOthers();            // throws EarlierProductStays
+    void checkReplaced();                    // throws EarlierProductStays
     void refuseSharedPlace(InstallerUI& ui); // the same, while the new product would come to one
     void clearFolderOfNeighbour(InstallerUI& ui);
     bool isReplaced(const std::string& name, const std::string& log);

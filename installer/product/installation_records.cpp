@@ -196,8 +196,8 @@ void InstallationRun::readOlderLog()
                          platform::examine(descriptionPath_); // somebody has moved the folder
     if (!isRegistered && !isThere) olderLog_ = {};
     for (const ActionKind kind :
-         {ActionKind::dir, ActionKind::env, ActionKind::ini, ActionKind::modifyFile, ActionKind::firewall,
-          ActionKind::regKey, ActionKind::regVal, ActionKind::cleanup})
+         {ActionKind::mount, ActionKind::dir, ActionKind::env, ActionKind::ini, ActionKind::modifyFile,
+          ActionKind::firewall, ActionKind::regKey, ActionKind::regVal, ActionKind::cleanup})
         for (const TUtils::CharString& line : olderLog_[kind])
             actions_.printLine(line.c_str());
 }

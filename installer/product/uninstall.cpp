@@ -5,6 +5,7 @@
 #include "installer/product/installer_ui.h"
 #include "installer/product/neighbours.h"
 #include "installer/product/run_files.h"
+#include "installer/records/absent_changes.h"
 #include "installer/records/backup_file.h"
 #include "installer/records/own_records.h"
 #include "installer/records/record_changes.h"
@@ -72,6 +73,7 @@ class UninstallationRun
     void findMadeFiles();
     void findLaterChanges(const Neighbours& neighbours);
     bool leaveToNeighbours(const std::string& installedLog);
+    void leaveAbsentDisks();
     void keepUninstallerToTheEnd();
     void makeRoom();
     void restoreBackup();
@@ -152,6 +154,7 @@ bool UninstallationRun::undoAll(bool mayStop)
     std::string log;
     if (product_.description.getInstallLogFile(log) != 0) log.clear();
     if (!findUnfinished(log) || !leaveToNeighbours(log)) return true;
+    leaveAbsentDisks();
     if (actions_.isCut) fail("The installation's log is damaged. Some files of the product may be left.");
     keepUninstallerToTheEnd();
     makeRoom();
@@ -347,6 +350,19 @@ bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
         lockInstalledLog(installedLog_, lock_);
     }
     return true;
+}
+
+void UninstallationRun::leaveAbsentDisks()
+{
+    std::set<std::string> disks;
+    for (const AbsentChange& change : takeAbsentChanges(actions_)) {
+        disks.insert(change.disk);
+        inheritedFiles_.insert(change.path); // the backup keeps it
+        keepsRecords_ = keepsRecords_ || change.isInBackup;
+        ++failures_;
+    }
+    for (const std::string& disk : disks)
+        fail("FAILED to take back what the product has changed in " + disk + ": no disk is mounted there");
 }
 
 // With the first two an uninstallation that was cut off can be repeated. The others tell which lines a

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "installer/records/action_log.h"
+
+// A change on a disk that isn't mounted now. That it can't be found doesn't mean that it is gone, and an old
+// file would come back below the disk, which hides it later.
+struct AbsentChange {
+    std::string disk; // the folder in which it belongs
+    std::string path;
+    bool isInBackup = false;
+};
+
+// Takes their lines out of the log.
+std::vector<AbsentChange> takeAbsentChanges(ParsedActionLog& log);
