@@ -4,15 +4,16 @@ import multiprocessing
 import os
 import socket
 import unittest
+from pathlib import Path
 
 from harness import PlayerTest, ViewTest, main, programs, wait_for
 
 
-def send_as_a_stranger(address):
+def send_as_a_stranger(address, times=300):
     """Sends words from this address a number of times, and is gone each time before anybody can ask who it was."""
     os.setgroups([])
     os.setresuid(65534, 65534, 65534)
-    for _ in range(300):
+    for _ in range(times):
         with socket.socket(socket.AF_INET, socket.SOCK_DGRAM) as sender:
             sender.setsockopt(socket.SOL_SOCKET, socket.SO_REUSEADDR, 1)
             sender.bind(address)
@@ -70,6 +71,22 @@ class HandOver(PlayerTest):
         self.assertEqual(self.run_player("--attach", "--print=still here").returncode, 0)
         self.run_player("--attach", "--exit")
         self.assertEqual((player.wait(), player.output()), (0, "still here\n"))
+
+    @unittest.skipIf(os.geteuid() or "ZANTOR_ALONE" not in os.environ, "changes the network")
+    def test_a_port_that_was_a_stranger_s_gives_them_no_say(self):
+        player = self.start_player("--transient")
+        player.window()
+        ports = Path("/proc/sys/net/ipv4/ip_local_port_range")
+        self.addCleanup(ports.write_text, ports.read_text())
+        ports.write_text("33000 33009")  # as if they had taken all others
+        stranger = multiprocessing.Process(target=send_as_a_stranger, args=[("127.0.0.1", 0), 10**9])
+        stranger.start()
+        for _ in range(10):
+            self.assertEqual(self.run_player("--attach", "--print=heard").returncode, 0)
+        stranger.terminate()
+        stranger.join()
+        self.run_player("--attach", "--exit")
+        self.assertEqual((player.wait(), player.output()), (0, "heard\n" * 10))
 
     def test_nobody_is_there(self):
         done = self.run_player("--attach", "frame.png")

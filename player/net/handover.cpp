@@ -113,8 +113,12 @@ void attached_cmds_handler::handle_cmdline()
                              '\0');
         // The sender goes as soon as its datagram is taken, and then nobody can tell whose it was.
         const bool own = platform::is_next_datagram_own(static_cast<int>(socket_.socketDescriptor()));
-        const qint64 size = socket_.readDatagram(datagram.data(), static_cast<qint64>(datagram.size()));
+        QHostAddress sender;
+        quint16 port = 0;
+        const qint64 size =
+            socket_.readDatagram(datagram.data(), static_cast<qint64>(datagram.size()), &sender, &port);
         if (size <= 0 || !own) continue;
+        socket_.writeDatagram("", 0, sender, port); // it needn't wait for what others have sent
         datagram.resize(static_cast<std::size_t>(size));
         waiting_.push_back(unpack_command_line(datagram));
     }
