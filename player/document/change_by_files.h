@@ -10,14 +10,19 @@ class state;
 class change_by_files
 {
   public:
-    explicit change_by_files(state& document);
+    // Among a thousand layers it takes its time to see which the change was: `new_layers` is for those that
+    // only put some on top.
+    enum class scope { new_layers, all_layers };
+    change_by_files(state& document, scope scope);
     ~change_by_files();
     change_by_files(const change_by_files&) = delete;
     change_by_files& operator=(const change_by_files&) = delete;
 
   private:
     state& document_;
-    bool was_only_looked_at_;
+    int old_layers_;
+    bool takes_film_;
+    bool takes_layers_;
 };
 
 } // namespace jiv

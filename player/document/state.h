@@ -122,11 +122,10 @@ class state : public composition_members, public settings_members, public run_me
     void remember_composition_hash()
     {
         saved_composition_hash_ = composition_hash();
-        opened_work_hash_ = work_hash();
+        opened_work_ = work();
     }
-    // What people have made of it, without the moment, the view, the selection and how it plays.
-    std::uint64_t work_hash() const;
-    bool is_only_looked_at() const { return work_hash() == opened_work_hash_; }
+    work_hash work() const;
+    bool is_only_looked_at() const { return work() == opened_work_; }
 
     // --- Time and the work area (state_timeline.cpp). Ends name the first frame after.
 

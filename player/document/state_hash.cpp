@@ -4,8 +4,11 @@
 
 #include <algorithm>
 #include <array>
+#include <climits>
 #include <cstring>
+#include <span>
 #include <string_view>
+#include <vector>
 
 namespace jiv {
 
@@ -72,34 +75,65 @@ class work_sink : public archive_sink
 
 } // namespace
 
+static std::uint64_t hash_film(const state& document)
+{
+    hashing_writer hash;
+    io::binary_archive_writer archive(hash);
+    work_sink sink(archive);
+    sink("mask_size", document.mask_size_);
+    sink("mask_transforms_enabled", document.mask_transforms_enabled_);
+    sink("fpcs", document.fpcs_);
+    sink("tm_n", document.tm_n_);
+    sink("tm_f", document.tm_f_);
+    sink("tm_l", document.tm_l_);
+    sink("vars", document.vars_);
+    sink("strokes", document.strokes_);
+    return hash.result();
+}
+
+static std::uint64_t hash_layer(const track_info& layer)
+{
+    hashing_writer hash;
+    io::binary_archive_writer archive(hash);
+    work_sink sink(archive);
+    record<track_info>::write(sink, layer);
+    return hash.result();
+}
+
+static std::vector<std::uint64_t> hash_layers(std::span<const track_info> layers)
+{
+    std::vector<std::uint64_t> hashes(layers.size());
+    std::ranges::transform(layers, hashes.begin(), hash_layer);
+    return hashes;
+}
+
+work_hash state::work() const
+{
+    return {hash_film(*this), hash_layers(tracks_)};
+}
+
 static int changes = 0; // at the moment
 
-change_by_files::change_by_files(state& document)
-    : document_(document), was_only_looked_at_(changes++ == 0 && document.is_only_looked_at())
+change_by_files::change_by_files(state& document, scope scope)
+    : document_(document), old_layers_(document.layer_count())
 {
+    const work_hash& opened = document.opened_work_;
+    const bool counts = changes++ == 0;
+    takes_film_ = counts && (old_layers_ == 0 || hash_film(document) == opened.film);
+    takes_layers_ = counts && scope == scope::all_layers && hash_layers(document.tracks_) == opened.layers;
+    if (!counts) old_layers_ = INT_MAX;
 }
 
 change_by_files::~change_by_files()
 {
     changes--;
-    if (was_only_looked_at_) document_.opened_work_hash_ = document_.work_hash();
-}
-
-std::uint64_t state::work_hash() const
-{
-    hashing_writer hash;
-    io::binary_archive_writer archive(hash);
-    work_sink sink(archive);
-    sink("mask_size", mask_size_);
-    sink("mask_transforms_enabled", mask_transforms_enabled_);
-    sink("tm_n", tm_n_);
-    sink("tm_f", tm_f_);
-    sink("tm_l", tm_l_);
-    sink("vars", vars_);
-    sink("strokes", strokes_);
-    for (const track_info& layer : tracks_)
-        record<track_info>::write(sink, layer);
-    return hash.result();
+    work_hash& opened = document_.opened_work_;
+    if (takes_film_) opened.film = hash_film(document_);
+    if (takes_layers_) opened.layers = hash_layers(document_.tracks_);
+    if (document_.layer_count() <= old_layers_) return;
+    const std::span layers(document_.tracks_);
+    const auto added = hash_layers(layers.first(layers.size() - static_cast<std::size_t>(old_layers_)));
+    opened.layers.insert(opened.layers.begin(), added.begin(), added.end());
 }
 
 std::uint64_t state::composition_hash() const

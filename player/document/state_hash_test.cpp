@@ -76,6 +76,7 @@ TEST(composition_hash, tells_work_from_looks)
         {true, [](state& d) { d.layer_at(1).set_out_point(40); }},
         {true, [](state& d) { d.layer_at(0).opacity = 50; }},
         {true, [](state& d) { d.set_work_area_end(20); }},
+        {true, [](state& d) { d.set_fpcs(2400); }},
         {true, [](state& d) { d.add_text_layer(9, 9, 50); }},
         {true, [](state& d) { d.swap_layers(0, 1); }},
     };

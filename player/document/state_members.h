@@ -169,6 +169,13 @@ struct work_area_ties {
     std::optional<std::int32_t> before_version; // where it was until a longer version was chosen
 };
 
+// What people have made of a composition, without the moment, the view, the selection and how it plays.
+struct work_hash {
+    std::uint64_t film = 0;
+    std::vector<std::uint64_t> layers;
+    bool operator==(const work_hash&) const = default;
+};
+
 // What ends with the run.
 struct run_members {
     static constexpr int comparison_slot_count = 4;
@@ -183,7 +190,7 @@ struct run_members {
     lib::shared_value<std::array<img::image, 16>> brush_tips_; // none until somebody paints
     std::shared_ptr<undo_action> undo_slot_;
     std::uint64_t saved_composition_hash_ = 0;
-    std::uint64_t opened_work_hash_ = 0;
+    work_hash opened_work_;
     std::int32_t strokes_ = 0; // that were painted, cleared or taken back
     work_area_ties ties_;
     bool timeline_length_fixed_ = false; // the first layer doesn't change it

@@ -63,10 +63,10 @@ static bool open_file(track_info& layer, const std::string& path, bool single_im
                                          {".r3d", ti_source_type::r3d},
                                          {".qivf", ti_source_type::qivf}};
     const std::string extension = to_lower(path_extension(path));
-    if (extension == ".zplcomp") {
+    if (extension == ".zplcomp" || extension == ".jivcomp") {
         report_open_error_text(path, path_extension(path) == extension
                                          ? "A composition can't be a layer"
-                                         : "The name of a composition ends in \".zplcomp\"");
+                                         : "The name of a composition ends in \"" + extension + '"');
         return false;
     }
     for (const reader& entry : readers)
@@ -92,7 +92,7 @@ bool state::open_layer_source(const std::string& path, bool single_image, track_
 
 bool state::add_file_layer(track_info layer)
 {
-    const change_by_files change(*this);
+    const change_by_files change(*this, change_by_files::scope::new_layers);
     // Who opens a file again may have rendered it anew, and older layers share its pictures.
     for (track_info& other : tracks_)
         if (other.path == layer.path && other.mask == layer.mask) other.reload_files();
@@ -103,7 +103,7 @@ bool state::add_file_layer(track_info layer)
 
 void state::choose_open_alphas()
 {
-    const change_by_files change(*this);
+    const change_by_files change(*this, change_by_files::scope::all_layers);
     for (track_info& layer : tracks_)
         if (std::exchange(layer.held.alpha_is_open, false)) layer.alpha_type = default_alpha_type_;
 }
@@ -117,7 +117,7 @@ bool state::open_file_as_layer(const std::string& path, bool single_image, bool 
     note_imported_file_type(path_extension(path));
     track_info opened;
     if (!open_layer_source(path, single_image, opened)) return false;
-    const change_by_files change(*this);
+    const change_by_files change(*this, change_by_files::scope::new_layers);
     if (!add_file_layer(std::move(opened))) return false;
 
     track_info& layer = layer_at(0);
@@ -175,7 +175,7 @@ bool state::take_files(int index)
 {
     track_info& layer = layer_at(index);
     std::optional<change_by_files> change;
-    if (layer.has_news()) change.emplace(*this);
+    if (layer.has_news()) change.emplace(*this, change_by_files::scope::all_layers);
     const int begin = layer.begin;
     int old_out = layer.timeline_out_point();
     bool is_growth = true;
@@ -265,6 +265,9 @@ void state::make_room_in_front(const track_info& layer, int old_begin)
 
 bool state::rescan_sequences()
 {
+    std::optional<change_by_files> change; // one for all
+    if (std::ranges::any_of(tracks_, &track_info::has_news))
+        change.emplace(*this, change_by_files::scope::all_layers);
     bool changed = false;
     for (int i = 0; i < layer_count(); i++)
         changed |= take_files(i);

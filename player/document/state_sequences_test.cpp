@@ -135,7 +135,7 @@ TEST_F(sequences, what_cannot_be_opened_adds_nothing)
     for (const char* const pipe : {"pipe.png", "pipe.mov"}) // nobody writes to them
         ASSERT_EQ(std::system(("mkfifo " + (scratch / pipe)).c_str()), 0);
     for (const char* name :
-         {"gone.png", "damaged.png", "gone.mov", "pipe.png", "pipe.mov", "last.zplcomp", "LAST.ZPLCOMP"}) {
+         {"gone.png", "damaged.png", "gone.mov", "pipe.png", "pipe.mov", "last.zplcomp", "LAST.JIVCOMP"}) {
         reported.clear();
         EXPECT_FALSE(open(name));
         EXPECT_NE(reported, "") << name;
@@ -427,6 +427,19 @@ TEST_F(sequences, a_shot_that_is_rendered_anew_lengthens_the_film)
     EXPECT_EQ(look(), ends(20, 20));
     render("s", 30, 5);
     EXPECT_EQ(look(), ends(25, 20));
+}
+
+TEST_F(sequences, opened_files_are_nobody_s_work)
+{
+    write_frames({"a.png", "b.png", "c.png"});
+    open("a.png");
+    open("b.png");
+    EXPECT_TRUE(document.is_only_looked_at());
+    document.layer_at(1).opacity = 50;
+    open("c.png");
+    EXPECT_FALSE(document.is_only_looked_at());
+    document.layer_at(2).opacity = 100;
+    EXPECT_TRUE(document.is_only_looked_at());
 }
 
 TEST_F(sequences, the_other_eye_becomes_a_second_layer)

@@ -2,6 +2,7 @@
 
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
+#include "player/document/change_by_files.h"
 #include "player/document/shell_services.h"
 #include "player/fields/field.h"
 #include "player/fields/layer_selection.h"
@@ -85,6 +86,8 @@ bool set_fps(S& s, double fps)
 {
     const int fpcs = math::nearest(fps * 100);
     if (fpcs < 1) return false;
+    // Words that open shots name the rate, too. By hand it's set on the timeline.
+    const jiv::change_by_files change(s, jiv::change_by_files::scope::new_layers);
     s.set_fpcs(fpcs);
     return true;
 }

@@ -102,7 +102,7 @@ void background_save::finish()
                        path_.c_str(), layer.c_str());
     if (incomplete.empty()) {
         jiv::document().saved_composition_hash_ = hash_;
-        jiv::document().opened_work_hash_ = copy_.work_hash();
+        jiv::document().opened_work_ = copy_.work();
     } else
         note_failed_file();
     origin = path_;
