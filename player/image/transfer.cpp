@@ -48,7 +48,7 @@ void transfer::set_color_space(color_space_type space)
 }
 void transfer::set_exposure(int channel, int value)
 {
-    change(exposure_[index(channel)], value);
+    change(channels_[index(channel)].exposure, value);
 }
 void transfer::set_temperature(int kelvin)
 {
@@ -56,23 +56,23 @@ void transfer::set_temperature(int kelvin)
 }
 void transfer::set_lift(int channel, int value)
 {
-    change(lift_[index(channel)], value);
+    change(channels_[index(channel)].lift, value);
 }
 void transfer::set_gamma(int channel, int value)
 {
-    change(gamma_[index(channel)], value);
+    change(channels_[index(channel)].gamma, value);
 }
 void transfer::set_gain(int channel, int value)
 {
-    change(gain_[index(channel)], value);
+    change(channels_[index(channel)].gain, value);
 }
 void transfer::set_brightness(int channel, int value)
 {
-    change(brightness_[index(channel)], value);
+    change(channels_[index(channel)].brightness, value);
 }
 void transfer::set_contrast(int channel, int value)
 {
-    change(contrast_[index(channel)], value);
+    change(channels_[index(channel)].contrast, value);
 }
 void transfer::set_soft_clip(int value)
 {
@@ -129,8 +129,8 @@ void transfer::set_color_space_code(int code)
 void transfer::update_channel_gains()
 {
     for (std::size_t c = 0; c < 3; ++c) {
-        exposure_gains_[c] = std::pow(2.0, exposure_[c] / 100.0);
-        contrast_gains_[c] = std::pow(2.0, contrast_[c] / 100.0);
+        exposure_gains_[c] = std::pow(2.0, channels_[c].exposure / 100.0);
+        contrast_gains_[c] = std::pow(2.0, channels_[c].contrast / 100.0);
     }
     white_balance_ = white_balance_gains(temperature_);
     knee_ = std::pow(2.0, -soft_clip_ / 100.0 / 3.5);
@@ -158,13 +158,14 @@ double transfer::channel_curve(double value, int channel) const
 {
     if (disable_cc_) return value;
     const std::size_t c = index(channel);
+    const channel_settings& set = channels_[c];
     double r = value * exposure_gains_[c] * white_balance_[c];
-    if (lift_[c] != 0 || gain_[c] != 100) r = gain_[c] * r / 100 + (1 - r) * lift_[c] / 1000;
-    if (gamma_[c] != 100) r = std::pow(std::max(r, 0.0), gamma_[c] / 100.0);
-    if (brightness_[c] != 0 || contrast_[c] != 0) {
+    if (set.lift != 0 || set.gain != 100) r = set.gain * r / 100 + (1 - r) * set.lift / 1000;
+    if (set.gamma != 100) r = std::pow(std::max(r, 0.0), set.gamma / 100.0);
+    if (set.brightness != 0 || set.contrast != 0) {
         // The slope turns around middle grey, which is 0.23 here.
         const double root = std::sqrt(std::max(r, 0.0));
-        r = std::max((root + brightness_[c] / 1000.0 - 0.23) * contrast_gains_[c] + 0.23, 0.0);
+        r = std::max((root + set.brightness / 1000.0 - 0.23) * contrast_gains_[c] + 0.23, 0.0);
         r *= r;
     }
     if (soft_clip_ > 0 && r > knee_) {
@@ -177,9 +178,8 @@ double transfer::channel_curve(double value, int channel) const
 // Whether the curve of a channel may differ from a straight line through 0 and 1.
 bool transfer::has_channel_correction(int channel) const
 {
-    const std::size_t c = index(channel);
-    return !disable_cc_ && (exposure_[c] != 0 || temperature_ != 6600 || lift_[c] != 0 || gamma_[c] != 100 ||
-                            gain_[c] != 100 || brightness_[c] != 0 || contrast_[c] != 0 || soft_clip_ > 0);
+    return !disable_cc_ &&
+           (settings(channel) != channel_settings() || temperature_ != 6600 || soft_clip_ > 0);
 }
 
 bool transfer::is_neutral_channel(int channel, color_space_type source) const
@@ -204,10 +204,13 @@ bool transfer::linear_channel_part(int channel, float& offset, float& slope) con
         slope = 1;
         return true;
     }
-    if (gamma_[c] != 100 || brightness_[c] != 0 || contrast_[c] != 0 || soft_clip_ > 0) return false;
-    const double lift = lift_[c] / 1000.0;
-    offset = static_cast<float>(lift);
-    slope = static_cast<float>((gain_[c] / 100.0 - lift) * white_balance_[c] * exposure_gains_[c]);
+    // All settings but these bend the curve.
+    const channel_settings straight{
+        .exposure = exposure(channel), .lift = lift(channel), .gain = gain(channel)};
+    if (settings(channel) != straight || soft_clip_ > 0) return false;
+    const double start = straight.lift / 1000.0;
+    offset = static_cast<float>(start);
+    slope = static_cast<float>((straight.gain / 100.0 - start) * white_balance_[c] * exposure_gains_[c]);
     return true;
 }
 

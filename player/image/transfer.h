@@ -13,6 +13,18 @@ namespace img {
 
 struct transfer_tables;
 
+// What a channel's curve is made of, besides what holds for all channels. Whoever compares two channels, or
+// asks whether one is changed at all, compares these.
+struct channel_settings {
+    int exposure = 0;   // stops x 100
+    int lift = 0;       // x 1000
+    int gamma = 100;    // exponent x 100
+    int gain = 100;     // percent
+    int brightness = 0; // x 1000
+    int contrast = 0;   // stops of slope x 100
+    bool operator==(const channel_settings&) const = default;
+};
+
 // The colour correction of a layer. Channels are 0 blue, 1 green, 2 red, in every function and array.
 //
 // A transfer is cheap to copy: copies share their lookup table and the tables compiled from the settings,
@@ -31,13 +43,14 @@ class transfer
     bool nonlog_cineon() const { return nonlog_cineon_; }
     const std::string& lookup_table_name() const { return lookup_table_name_; }
     const lookup_table& get_lookup_table() const { return lookup_table_; }
-    int exposure(int channel) const { return exposure_[index(channel)]; }     // stops x 100
-    int temperature() const { return temperature_; }                          // kelvin, 6600 is neutral
-    int lift(int channel) const { return lift_[index(channel)]; }             // x 1000
-    int gamma(int channel) const { return gamma_[index(channel)]; }           // exponent x 100
-    int gain(int channel) const { return gain_[index(channel)]; }             // percent
-    int brightness(int channel) const { return brightness_[index(channel)]; } // x 1000
-    int contrast(int channel) const { return contrast_[index(channel)]; }     // stops of slope x 100
+    const channel_settings& settings(int channel) const { return channels_[index(channel)]; }
+    int exposure(int channel) const { return settings(channel).exposure; }
+    int temperature() const { return temperature_; } // kelvin, 6600 is neutral
+    int lift(int channel) const { return settings(channel).lift; }
+    int gamma(int channel) const { return settings(channel).gamma; }
+    int gain(int channel) const { return settings(channel).gain; }
+    int brightness(int channel) const { return settings(channel).brightness; }
+    int contrast(int channel) const { return settings(channel).contrast; }
     int soft_clip() const { return soft_clip_; }                              // 0 is off
     int hue(int channel) const { return hue_[index(channel)]; }               // degrees
     int saturation(int channel) const { return saturation_[index(channel)]; } // percent
@@ -137,13 +150,8 @@ class transfer
     bool nonlog_cineon_ = false;
     std::string lookup_table_name_;
     lookup_table lookup_table_;
-    std::array<int, 3> exposure_{};
+    std::array<channel_settings, 3> channels_;
     int temperature_ = 6600;
-    std::array<int, 3> lift_{};
-    std::array<int, 3> gamma_{100, 100, 100};
-    std::array<int, 3> gain_{100, 100, 100};
-    std::array<int, 3> brightness_{};
-    std::array<int, 3> contrast_{};
     int soft_clip_ = 0;
     std::array<int, 3> hue_{};
     std::array<int, 3> saturation_{100, 100, 100};

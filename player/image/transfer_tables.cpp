@@ -80,9 +80,7 @@ bool same_results(const transfer& tf, int a, int b)
 {
     const double* lut1 = tf.get_lookup_table().table_1d();
     const auto white = white_balance_gains(tf.temperature());
-    return tf.exposure(a) == tf.exposure(b) && tf.lift(a) == tf.lift(b) && tf.gamma(a) == tf.gamma(b) &&
-           tf.gain(a) == tf.gain(b) && tf.brightness(a) == tf.brightness(b) &&
-           tf.contrast(a) == tf.contrast(b) && white[a] == white[b] &&
+    return tf.settings(a) == tf.settings(b) && white[a] == white[b] &&
            (!lut1 ||
             std::equal(curve_of(lut1, a), curve_of(lut1, a) + lookup_table::curve_size, curve_of(lut1, b)));
 }

@@ -230,6 +230,55 @@ TEST(transfer, knows_channels_that_need_no_work)
     }
 }
 
+// The curve says what a setting does. All that goes round it has to come to the same, or a setting does
+// nothing where it stands alone, and on one channel it does what another one has.
+TEST(transfer, faster_ways_follow_the_curve)
+{
+    const struct {
+        const char* name;
+        void (transfer::*set)(int channel, int value);
+        int value;
+    } settings[] = {{"exposure", &transfer::set_exposure, 70},     {"lift", &transfer::set_lift, 80},
+                    {"gamma", &transfer::set_gamma, 150},          {"gain", &transfer::set_gain, 60},
+                    {"brightness", &transfer::set_brightness, 90}, {"contrast", &transfer::set_contrast, 60}};
+    static_assert(sizeof(channel_settings) == std::size(settings) * sizeof(int),
+                  "a new setting belongs above");
+
+    const auto compare = [](const transfer& tf, const std::string& name) {
+        const transfer plain;
+        for (int channel = 0; channel < 3; ++channel) {
+            float offset = 0, slope = 1;
+            const bool straight = tf.linear_channel_part(channel, offset, slope);
+            for (int i = 0; i < 256; ++i) {
+                const double linear = srgb_to_linear(i / 255.0), curved = tf.channel_curve(linear, channel);
+                const double shown = std::clamp(linear_to_srgb(curved), 0.0, 1.0) * 255.99;
+                EXPECT_NEAR(tf.byte_byte_table()[channel * 256 + i], shown, 1) << name << channel;
+                EXPECT_NEAR(tf.byte_curve_table()[channel * 256 + i], curved, 1e-6) << name << channel;
+                const int half = 0x3800 + 4 * i; // 0.5 and more
+                const double light = plain.half_curve_table()[half];
+                EXPECT_NEAR(tf.half_curve_table()[channel * 65536 + half], tf.channel_curve(light, channel),
+                            1e-6)
+                    << name << channel;
+                EXPECT_TRUE(!straight || std::abs(offset + slope * linear - curved) < 1e-6)
+                    << name << channel;
+                EXPECT_TRUE(!tf.is_neutral_channel(channel) || linear == curved) << name << channel;
+                EXPECT_TRUE(!tf.is_neutral_channel_fp(channel) || linear == curved) << name << channel;
+            }
+        }
+    };
+    for (const auto& setting : settings)
+        for (int channel = 0; channel < 3; ++channel) {
+            transfer tf;
+            (tf.*setting.set)(channel, setting.value);
+            EXPECT_NE(tf.channel_curve(0.5, channel), 0.5) << setting.name;
+            compare(tf, setting.name);
+            on_all(tf, &transfer::set_exposure, 50);
+            compare(tf, std::string(setting.name) + " with exposure");
+        }
+    compare(with([](transfer& t) { t.set_temperature(3200); }), "temperature");
+    compare(with([](transfer& t) { t.set_soft_clip(150); }), "soft clip");
+}
+
 TEST(transfer, tables_at_their_landmarks)
 {
     const transfer neutral;
