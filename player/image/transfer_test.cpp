@@ -1,5 +1,6 @@
 #include "player/image/color_encoding.h"
 #include "player/image/lut3d_rows.h"
+#include "player/image/tables.h"
 #include "player/image/transfer.h"
 
 #include <gtest/gtest.h>
@@ -232,6 +233,31 @@ TEST(transfer, knows_channels_that_need_no_work)
 
 // The curve says what a setting does. All that goes round it has to come to the same, or a setting does
 // nothing where it stands alone, and on one channel it does what another one has.
+void expect_all_follow_the_curve(const transfer& tf, const std::string& name)
+{
+    const lookup_table baked = tf.bake_lookup_table(false, true);
+    for (int channel = 0; channel < 3; ++channel) {
+        SCOPED_TRACE(name + ", channel " + std::to_string(channel));
+        float offset = 0, slope = 1;
+        const bool straight = tf.linear_channel_part(channel, offset, slope);
+        for (int i = 0; i < 256; ++i) {
+            const double linear = srgb_to_linear(i / 255.0), curved = tf.channel_curve(linear, channel);
+            const double shown = std::clamp(linear_to_srgb(curved), 0.0, 1.0) * 255.99;
+            EXPECT_NEAR(tf.byte_byte_table()[channel * 256 + i], shown, 1);
+            EXPECT_NEAR(tf.byte_curve_table()[channel * 256 + i], curved, 1e-6);
+            const int half = 0x3000 + 16 * i; // from 0.125 to 2
+            EXPECT_NEAR(tf.half_curve_table()[channel * 65536 + half],
+                        tf.channel_curve(half_to_float_table[half], channel), 1e-6);
+            const int code = 4 * i;
+            EXPECT_EQ(baked.table_1d()[(2 - channel) * 1024 + code],
+                      tf.channel_curve(cineon_code_to_linear(code), channel));
+            EXPECT_TRUE(!straight || std::abs(offset + slope * linear - curved) < 1e-6);
+            EXPECT_TRUE(!tf.is_neutral_channel(channel) || linear == curved);
+            EXPECT_TRUE(!tf.is_neutral_channel_fp(channel) || linear == curved);
+        }
+    }
+}
+
 TEST(transfer, faster_ways_follow_the_curve)
 {
     const struct {
@@ -241,42 +267,19 @@ TEST(transfer, faster_ways_follow_the_curve)
     } settings[] = {{"exposure", &transfer::set_exposure, 70},     {"lift", &transfer::set_lift, 80},
                     {"gamma", &transfer::set_gamma, 150},          {"gain", &transfer::set_gain, 60},
                     {"brightness", &transfer::set_brightness, 90}, {"contrast", &transfer::set_contrast, 60}};
-    static_assert(sizeof(channel_settings) == std::size(settings) * sizeof(int),
-                  "a new setting belongs above");
-
-    const auto compare = [](const transfer& tf, const std::string& name) {
-        const transfer plain;
-        for (int channel = 0; channel < 3; ++channel) {
-            float offset = 0, slope = 1;
-            const bool straight = tf.linear_channel_part(channel, offset, slope);
-            for (int i = 0; i < 256; ++i) {
-                const double linear = srgb_to_linear(i / 255.0), curved = tf.channel_curve(linear, channel);
-                const double shown = std::clamp(linear_to_srgb(curved), 0.0, 1.0) * 255.99;
-                EXPECT_NEAR(tf.byte_byte_table()[channel * 256 + i], shown, 1) << name << channel;
-                EXPECT_NEAR(tf.byte_curve_table()[channel * 256 + i], curved, 1e-6) << name << channel;
-                const int half = 0x3800 + 4 * i; // 0.5 and more
-                const double light = plain.half_curve_table()[half];
-                EXPECT_NEAR(tf.half_curve_table()[channel * 65536 + half], tf.channel_curve(light, channel),
-                            1e-6)
-                    << name << channel;
-                EXPECT_TRUE(!straight || std::abs(offset + slope * linear - curved) < 1e-6)
-                    << name << channel;
-                EXPECT_TRUE(!tf.is_neutral_channel(channel) || linear == curved) << name << channel;
-                EXPECT_TRUE(!tf.is_neutral_channel_fp(channel) || linear == curved) << name << channel;
-            }
-        }
-    };
-    for (const auto& setting : settings)
+    static_assert(std::size(settings) == sizeof(channel_settings) / sizeof(int),
+                  "a new setting belongs in this list");
+    for (const auto& [name, set, value] : settings)
         for (int channel = 0; channel < 3; ++channel) {
             transfer tf;
-            (tf.*setting.set)(channel, setting.value);
-            EXPECT_NE(tf.channel_curve(0.5, channel), 0.5) << setting.name;
-            compare(tf, setting.name);
+            (tf.*set)(channel, value);
+            EXPECT_NE(tf.channel_curve(0.5, channel), 0.5) << name;
+            expect_all_follow_the_curve(tf, name);
             on_all(tf, &transfer::set_exposure, 50);
-            compare(tf, std::string(setting.name) + " with exposure");
+            expect_all_follow_the_curve(tf, std::string(name) + " with exposure");
         }
-    compare(with([](transfer& t) { t.set_temperature(3200); }), "temperature");
-    compare(with([](transfer& t) { t.set_soft_clip(150); }), "soft clip");
+    expect_all_follow_the_curve(with([](transfer& t) { t.set_temperature(3200); }), "temperature");
+    expect_all_follow_the_curve(with([](transfer& t) { t.set_soft_clip(150); }), "soft clip");
 }
 
 TEST(transfer, tables_at_their_landmarks)
