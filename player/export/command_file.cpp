@@ -76,37 +76,22 @@ class option_writer
 
 // --- Colour correction
 
-struct channel_setting {
-    const char* name;
-    split_cc_value (track_info::*get)() const;
-    double usual;
-};
-constexpr channel_setting exposure{"exposure", &track_info::exposure_rgb, 0};
-constexpr channel_setting other_settings[] = {
-    {"lift", &track_info::lift_rgb, 0},
-    {"gamma", &track_info::inverse_gamma_rgb, 1},
-    {"gain", &track_info::gain_rgb, 1},
-    {"brightness", &track_info::brightness_rgb, 0},
-    {"contrast", &track_info::contrast_rgb, 0},
-    {"hue", &track_info::hue_rgb, 0},
-    {"saturation", &track_info::saturation_rgb, 0},
-};
-
 void write_color_correction(std::string& out, const track_info& layer, bool all)
 {
     const option_writer option(out);
-    const auto write = [&](const channel_setting& setting) {
-        const auto [red, green, blue] = (layer.*setting.get)();
+    const auto write = [&](const track_info::color_setting& setting) {
+        const auto [red, green, blue] = layer.color_values(setting);
         if (red != green || red != blue)
             option.text(setting.name, real(red) + ',' + real(green) + ',' + real(blue));
-        else if (all || red != setting.usual)
+        else if (all || red != setting.usual())
             option(setting.name, red);
     };
-    write(exposure);
+    const auto settings = track_info::color_settings();
+    write(*settings.front());
     if (all || layer.tf.soft_clip() != 0) option("soft_clip", layer.tf.soft_clip() / 100.0);
     if (all || layer.tf.temperature() != 6600) option("temperature", layer.tf.temperature());
-    for (const channel_setting& setting : other_settings)
-        write(setting);
+    for (const track_info::color_setting* setting : settings.subspan(1))
+        write(*setting);
 }
 
 // --- Sources. These return false where a layer can't be opened again.
@@ -346,8 +331,9 @@ bool is_color_option(std::string_view word)
                                            "disable_cc"};
     if (!word.starts_with("--")) return false;
     const std::string_view name = word.substr(2, word.find('=') - 2);
-    return name == exposure.name || std::ranges::find(others, name) != std::end(others) ||
-           std::ranges::find(other_settings, name, &channel_setting::name) != std::end(other_settings);
+    return std::ranges::find(others, name) != std::end(others) ||
+           std::ranges::any_of(track_info::color_settings(),
+                               [&](const auto* setting) { return setting->name == name; });
 }
 
 void write_command_file(std::string& out, const jiv::state& state)

@@ -4,15 +4,6 @@
 #include <algorithm>
 #include <cmath>
 
-// How a setting is stored, and what users see of it.
-struct track_info::color_setting {
-    int (img::transfer::*get)(int channel) const;
-    void (img::transfer::*set)(int channel, int value);
-    bool track_info::*linked;
-    std::int32_t (*stored)(double shown);
-    double (*shown)(int stored);
-};
-
 namespace {
 
 template <int scale>
@@ -36,24 +27,28 @@ double shown_saturation(int stored)
 } // namespace
 
 using img::transfer;
-constexpr track_info::color_setting track_info::lift_setting{
-    &transfer::lift, &transfer::set_lift, &track_info::lift_linked, stored_times<1000>, part<1000>};
-constexpr track_info::color_setting track_info::gamma_setting{
-    &transfer::gamma, &transfer::set_gamma, &track_info::gamma_linked, stored_gamma, shown_gamma};
-constexpr track_info::color_setting track_info::gain_setting{
-    &transfer::gain, &transfer::set_gain, &track_info::gain_linked, stored_gain, part<100>};
-constexpr track_info::color_setting track_info::exposure_setting{
-    &transfer::exposure, &transfer::set_exposure, &track_info::exposure_linked, stored_times<100>, part<100>};
-constexpr track_info::color_setting track_info::brightness_setting{
-    &transfer::brightness, &transfer::set_brightness, &track_info::brightness_linked, stored_times<10>,
-    part<10>};
-constexpr track_info::color_setting track_info::contrast_setting{
-    &transfer::contrast, &transfer::set_contrast, &track_info::contrast_linked, stored_times<100>, part<100>};
-constexpr track_info::color_setting track_info::hue_setting{&transfer::hue, &transfer::set_hue,
-                                                            &track_info::hue_linked, normalize_hue, part<1>};
-constexpr track_info::color_setting track_info::saturation_setting{
-    &transfer::saturation, &transfer::set_saturation, &track_info::saturation_linked, stored_saturation,
-    shown_saturation};
+using T = track_info;
+// clang-format off
+constexpr T::color_setting T::lift_setting{"lift", &transfer::lift, &transfer::set_lift, &T::lift_linked, stored_times<1000>, part<1000>};
+constexpr T::color_setting T::gamma_setting{"gamma", &transfer::gamma, &transfer::set_gamma, &T::gamma_linked, stored_gamma, shown_gamma};
+constexpr T::color_setting T::gain_setting{"gain", &transfer::gain, &transfer::set_gain, &T::gain_linked, stored_gain, part<100>};
+constexpr T::color_setting T::exposure_setting{"exposure", &transfer::exposure, &transfer::set_exposure, &T::exposure_linked, stored_times<100>, part<100>};
+constexpr T::color_setting T::brightness_setting{"brightness", &transfer::brightness, &transfer::set_brightness, &T::brightness_linked, stored_times<10>, part<10>};
+constexpr T::color_setting T::contrast_setting{"contrast", &transfer::contrast, &transfer::set_contrast, &T::contrast_linked, stored_times<100>, part<100>};
+constexpr T::color_setting T::hue_setting{"hue", &transfer::hue, &transfer::set_hue, &T::hue_linked, normalize_hue, part<1>};
+constexpr T::color_setting T::saturation_setting{"saturation", &transfer::saturation, &transfer::set_saturation, &T::saturation_linked, stored_saturation, shown_saturation};
+// clang-format on
+
+std::span<const T::color_setting* const> track_info::color_settings()
+{
+    static constexpr const color_setting* all[] = {&exposure_setting, &lift_setting,       &gamma_setting,
+                                                   &gain_setting,     &brightness_setting, &contrast_setting,
+                                                   &hue_setting,      &saturation_setting};
+    constexpr std::size_t mixing = 2; // hue and saturation, which are in no curve
+    static_assert(std::size(all) == sizeof(img::channel_settings) / sizeof(int) + mixing,
+                  "a new setting belongs at the end of this list");
+    return all;
+}
 
 split_cc_value track_info::color_values(const color_setting& setting) const
 {

@@ -7,6 +7,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -133,6 +134,21 @@ struct track_info : layer_record {
     // channels are set as `tf` stores them: 0 blue, 1 green, 2 red, -1 all; update the link afterwards, which
     // tells whether the three are equal.
 
+    // A setting that each channel has for itself: how it is stored, and what users see of it.
+    struct color_setting {
+        const char* name; // of its field
+        int (img::transfer::*get)(int channel) const;
+        void (img::transfer::*set)(int channel, int value);
+        bool track_info::*linked;
+        std::int32_t (*stored)(double shown);
+        double (*shown)(int stored);
+
+        double usual() const { return shown((img::transfer().*get)(0)); }
+    };
+    // All of them, in the order in which command files have them.
+    static std::span<const color_setting* const> color_settings();
+    split_cc_value color_values(const color_setting& setting) const;
+
     split_cc_value lift_rgb() const { return color_values(lift_setting); }
     split_cc_value inverse_gamma_rgb() const { return color_values(gamma_setting); }
     split_cc_value gain_rgb() const { return color_values(gain_setting); }
@@ -174,12 +190,6 @@ struct track_info : layer_record {
 
     bool update_lift_linked() { return update_linked(lift_setting); }
     bool update_gamma_linked() { return update_linked(gamma_setting); }
-    bool update_gain_linked() { return update_linked(gain_setting); }
-    bool update_exposure_linked() { return update_linked(exposure_setting); }
-    bool update_brightness_linked() { return update_linked(brightness_setting); }
-    bool update_contrast_linked() { return update_linked(contrast_setting); }
-    bool update_hue_linked() { return update_linked(hue_setting); }
-    bool update_saturation_linked() { return update_linked(saturation_setting); }
 
     void set_color_space(img::transfer::color_space_type space);
     void set_disable_cc(bool disable);
@@ -383,10 +393,8 @@ struct track_info : layer_record {
     static picture_facts facts_of(const std::shared_ptr<const img::image>& picture);
     picture_facts current_picture(const composition_context& at) const;
 
-    struct color_setting;
     static const color_setting lift_setting, gamma_setting, gain_setting, exposure_setting,
         brightness_setting, contrast_setting, hue_setting, saturation_setting;
-    split_cc_value color_values(const color_setting& setting) const;
     void set_color_values(const color_setting& setting, const split_cc_value& value);
     void set_color_channel(const color_setting& setting, int channel, std::int32_t stored);
     bool update_linked(const color_setting& setting);

@@ -6,17 +6,15 @@
 
 namespace {
 
-bool corrects_colors(const img::transfer& tf)
+bool corrects_colors(const track_info& layer)
 {
     const auto differs = [](double value) { return std::abs(value) >= 0.1; };
-    for (int k = 0; k < 3; k++) {
-        if (differs(tf.exposure(k) / 100.0) || differs(tf.brightness(k) / 10.0) ||
-            differs(tf.contrast(k) / 100.0) || tf.hue(k) != 0 || tf.saturation(k) != 100 ||
-            differs(100.0 / std::max(tf.gamma(k), 1) - 1) || differs(tf.lift(k) / 1000.0) ||
-            differs(tf.gain(k) / 100.0 - 1))
-            return true;
+    for (const track_info::color_setting* setting : track_info::color_settings()) {
+        const auto [red, green, blue] = layer.color_values(*setting);
+        const double usual = setting->usual();
+        if (differs(red - usual) || differs(green - usual) || differs(blue - usual)) return true;
     }
-    return tf.temperature() != 6600 || differs(tf.soft_clip() / 100.0);
+    return layer.tf.temperature() != 6600 || differs(layer.tf.soft_clip() / 100.0);
 }
 
 } // namespace
@@ -28,7 +26,7 @@ void track_info::note_usage() const
                        scale_y != 100 || flip_x || flip_y || crop_xy != math::point2<std::int32_t>() ||
                        crop_wh != math::point2<std::int32_t>{width, height};
     if (moved) usage.layer_transformations_used = true;
-    if (corrects_colors(tf)) usage.color_corrections_used = true;
+    if (corrects_colors(*this)) usage.color_corrections_used = true;
     if (tf.lookup_table_name().find(".ocio") != std::string::npos)
         usage.ocio_files_used = true;
     else if (tf.lookup_table_name().find(".lut") != std::string::npos)

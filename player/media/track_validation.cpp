@@ -70,10 +70,7 @@ void track_info::finish_reading()
     limit(ck_secondary);
 
     refresh_processing();
-    for (const auto update :
-         {&track_info::update_lift_linked, &track_info::update_gamma_linked, &track_info::update_gain_linked,
-          &track_info::update_exposure_linked, &track_info::update_brightness_linked,
-          &track_info::update_contrast_linked, &track_info::update_hue_linked,
-          &track_info::update_saturation_linked, &track_info::update_uniform_scale})
-        (this->*update)();
+    for (const color_setting* setting : color_settings())
+        update_linked(*setting);
+    update_uniform_scale();
 }
