@@ -95,12 +95,13 @@ std::size_t open_media(const std::string& word, std::span<const std::string> fol
         if (!state.open_file_or_sequence(path, frames) && !names_frames(path, frames))
             report_invalid_option(how);
     } else if (how == "--still_image")
-        open_or_add_layer_by_path(path, true, false, false);
+        open_or_add_layer_by_path(path, as_still, at_the_beginning, one_view);
     else if (how == "--force_sequence") {
         if (!state.add_sequence_layer(path) && make_sequence_pattern(path).empty())
             report_invalid_option(how);
     } else {
-        if (open_or_add_layer_by_path(path, false, false, false) && will_exit) try_to_read(path);
+        if (open_or_add_layer_by_path(path, with_its_sequence, at_the_beginning, one_view) && will_exit)
+            try_to_read(path);
         return taken;
     }
     return taken + 1;

@@ -36,6 +36,6 @@ void open_dropped_paths(const std::vector<std::string>& paths, bool still, bool 
         const std::string& path = paths[i];
         if (paths.size() > 1 && !is_openable(path)) continue;
         if (!still) i += count_other_frames(path, std::span(paths).subspan(i + 1));
-        open_or_add_layer_by_path(path, still, after_selected, false);
+        open_or_add_layer_by_path(path, still, after_selected, one_view);
     }
 }

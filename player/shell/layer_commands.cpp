@@ -48,7 +48,7 @@ void choose_layer()
 {
     std::string path;
     if (open_media_dialog(path, translate("add_layer_title")))
-        open_or_add_layer_by_path(path, false, false, false);
+        open_or_add_layer_by_path(path, with_its_sequence, at_the_beginning, one_view);
 }
 
 // Several layers take their files from another folder.

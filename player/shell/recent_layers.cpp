@@ -44,6 +44,6 @@ bool add_recent_layer(const std::string& number)
     const std::vector<recent_item> list = get_recent_list("add");
     if (k > std::ssize(list)) return false;
     const recent_item& item = list[static_cast<std::size_t>(k) - 1];
-    open_or_add_layer_by_path(item.path, item.flags != 0, false, false);
+    open_or_add_layer_by_path(item.path, item.flags != 0, at_the_beginning, one_view);
     return true;
 }

@@ -48,7 +48,9 @@ std::vector<recent_item> unsaved_items()
 
 const file_menu file_menus[]{
     {"add_recent", "no_recent_items", [] { return get_recent_list("add"); }, shortened_path,
-     [](const recent_item& file) { open_or_add_layer_by_path(file.path, file.flags != 0, false, false); }},
+     [](const recent_item& file) {
+         open_or_add_layer_by_path(file.path, file.flags != 0, at_the_beginning, one_view);
+     }},
     {"open_recent", "no_recent_items", [] { return get_recent_list("open"); }, shortened_path,
      [](const recent_item& file) { open_composition(file.path); }},
     {"open_unsaved", "no_unsaved_items", unsaved_items, name_alone,
