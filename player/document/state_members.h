@@ -199,6 +199,8 @@ struct run_members {
     int windowed_zoom_ = 100;
     bool zoom_is_stored_ = false; // a composition's, which nobody has changed since it was opened
     bool pan_is_stored_ = false;
+    // For a panel that holds values of the selected layers; it has to take them anew after it was hidden,
+    // too. Ours asks the document at each paint, so that tests alone read this.
     bool selection_changed_ = true;
 };
 

@@ -50,7 +50,7 @@ bool state::pv_tooltip_enabled() const
 bool state::set_pp_visible(bool on)
 {
     if (!set_in_window(pp_visible_, on)) return false;
-    if (on) selection_changed_ = true; // the panel was blind while it was hidden
+    if (on) selection_changed_ = true;
     return true;
 }
 

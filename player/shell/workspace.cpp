@@ -47,7 +47,7 @@ void switch_workspace(int wanted)
     // In full screen, too, which hides both whatever they say.
     document.pp_visible_ = back && classic.panel;
     document.infobar_visible_ = back && classic.info_bar;
-    document.selection_changed_ = true; // the panel was blind while it was hidden
+    document.selection_changed_ = true;
     areas().option_bar.rebuild();
     if (chooser) chooser->setCurrentIndex(wanted);
     request_repaint();
