@@ -276,6 +276,18 @@ TEST(movies, recordings_with_left_out_frames_lose_no_picture)
         EXPECT_EQ(layer.out_point(), 100) << c.name;
     }
 
+    // There were as many frames as pictures. The others don't cover what follows in a composition.
+    track_info layer;
+    layer.source_type = ti_source_type::ffmpeg;
+    layer.path =
+        ffmpeg_output("-f lavfi -i color=s=64x48:r=25:d=4 -vf \"select='lt(n,30)+gt(n,70)'\" -vsync vfr",
+                      scratch / "short.gif");
+    layer.frames = 59;
+    layer.fpcs = layer.fpcs2 = 2500;
+    layer.open_source();
+    EXPECT_EQ(layer.frames, 100);
+    EXPECT_EQ(layer.out_point(), 59);
+
     // Fields come at twice the rate of frames, and film has two or three of them.
     for (const char* times : {"2*N", "floor(2.5*N)"}) {
         const auto movie = open_movie(

@@ -19,13 +19,19 @@ bool needs_opening(ti_source_type type)
 
 } // namespace
 
+// Whether the frames are those of the composition, which an earlier player has counted in another way.
+static bool is_counted_anew(const track_info& opened, const track_info& stored)
+{
+    const auto& movie = opened.ffmpeg_source;
+    return movie && !stored.ffmpeg_source && movie->had_frame_count(stored.frames);
+}
+
 // How long the source was, in frames of now: earlier players took another rate for that of some movies, and
 // their compositions hold it.
 static std::int32_t stored_length(const track_info& opened, const track_info& stored)
 {
-    const auto& movie = opened.ffmpeg_source;
-    const bool is_same = movie && !stored.ffmpeg_source && movie->had_frame_count(stored.frames);
-    if (!is_same || stored.fpcs2 <= 0 || stored.fpcs2 == opened.fpcs2) return stored.frames;
+    if (!is_counted_anew(opened, stored) || stored.fpcs2 <= 0 || stored.fpcs2 == opened.fpcs2)
+        return stored.frames;
     const double length = static_cast<double>(stored.frames) * opened.fpcs2 / stored.fpcs2;
     // Hundredths of a frame a second are some frames after hours.
     const bool is_whole = std::abs(length - opened.frames) <= 1 + length / stored.fpcs2;
@@ -53,6 +59,9 @@ void track_info::open_source()
         // In the composition it takes the time that it took.
         if (opened.frames != frames) opened.retime *= static_cast<double>(frames) / opened.frames;
         opened.change_frames(count);
+        // What earlier players didn't show would cover the next shot.
+        if (is_counted_anew(opened, *this) && opened.out_point() > out_point())
+            opened.set_out_point(out_point());
     }
     const size picture{std::exchange(opened.width, width), std::exchange(opened.height, height)};
     opened.set_source_size(picture.width, picture.height);
