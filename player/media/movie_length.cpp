@@ -84,17 +84,17 @@ bool rates_agree(const AVStream& stream)
     return is_rate(average) && is_rate(highest) && std::abs(av_q2d(average) / av_q2d(highest) - 1) < 0.001;
 }
 
-// False where the library makes a guess from the first few packets.
-bool states_rate(AVFormatContext& input, const AVStream& stream)
-{
-    const bool is_coarse = av_q2d(stream.time_base) > 0.0005;
-    if (is_coarse && !is_raw(input) && !rates_agree(stream)) return false;
-    constexpr std::string_view default_duration = "\x23\xE3\x83";
-    if (is_format(input, "matroska")) return header_of(*input.pb).find(default_duration) != std::string::npos;
-    return !is_format(input, "flv") || flv_value(header_of(*input.pb), "framerate") > 0;
-}
+// Half a second can't tell some of them apart. What comes first is more usual.
+constexpr AVRational usual_rates[] = {
+    {24000, 1001}, {24, 1}, {25, 1}, {30000, 1001}, {30, 1}, {48, 1},        {50, 1},  {60000, 1001},
+    {60, 1},       {15, 1}, {12, 1}, {10, 1},       {20, 1}, {120000, 1001}, {120, 1}, {240, 1}};
 
-// --- Rates
+bool is_usual(AVRational rate)
+{
+    return is_rate(rate) && std::ranges::any_of(usual_rates, [&](AVRational usual) {
+               return std::abs(av_q2d(rate) / av_q2d(usual) - 1) < 1e-4;
+           });
+}
 
 // The average unless the highest one is right, too.
 AVRational stated_rate(const AVStream& stream)
@@ -104,20 +104,27 @@ AVRational stated_rate(const AVStream& stream)
     return stream.avg_frame_rate;
 }
 
-// Half a second can't tell some of them apart. What comes first is more usual.
-constexpr AVRational usual_rates[] = {
-    {24000, 1001}, {24, 1}, {25, 1}, {30000, 1001}, {30, 1}, {48, 1},        {50, 1},  {60000, 1001},
-    {60, 1},       {15, 1}, {12, 1}, {10, 1},       {20, 1}, {120000, 1001}, {120, 1}, {240, 1}};
+// False where the library makes a guess from the first few packets, and where a header may hold the average
+// of pictures with gaps between them.
+bool states_rate(AVFormatContext& input, const AVStream& stream)
+{
+    const bool is_coarse = av_q2d(stream.time_base) > 0.0005;
+    if (is_coarse && !is_raw(input) && !rates_agree(stream)) return false;
+    if (!is_format(input, "matroska") && !is_format(input, "flv")) return true;
+    if (!is_usual(stated_rate(stream))) return false;
+    constexpr std::string_view default_duration = "\x23\xE3\x83";
+    const std::string header = header_of(*input.pb);
+    return is_format(input, "flv") ? flv_value(header, "framerate") > 0
+                                   : header.find(default_duration) != std::string::npos;
+}
 
 // Phones leave out frames, and screen recorders those that are equal to the last one. The others still come
 // at the rate that they were taken at, and an average would have no frame for some of them. False where the
 // highest rate is nobody's or that of fields: then hardly a picture follows another at that distance.
 bool leaves_out_frames(AVStream& stream)
 {
-    const double rate = is_rate(stream.r_frame_rate) ? av_q2d(stream.r_frame_rate) : 0;
-    if (std::ranges::none_of(usual_rates,
-                             [&](AVRational r) { return std::abs(rate / av_q2d(r) - 1) < 1e-4; }))
-        return false;
+    if (!is_usual(stream.r_frame_rate)) return false;
+    const double rate = av_q2d(stream.r_frame_rate);
     const int count = avformat_index_get_entries_count(&stream);
     int single = 0, twofold = 0;
     int film = 0; // has frames of two and of three fields
@@ -146,6 +153,22 @@ double unevenness(const std::vector<std::int64_t>& begins, AVRational unit, AVRa
     return highest - lowest;
 }
 
+// The same where pictures are left out. Most have to follow each other, or every high rate would do.
+bool fits_with_gaps(const std::vector<std::int64_t>& begins, AVRational unit, AVRational rate)
+{
+    const double distance = 1 / (av_q2d(rate) * av_q2d(unit));
+    double lowest = 0, highest = 0, last = 0;
+    std::size_t single = 0;
+    for (const std::int64_t begin : begins) {
+        const double frames = static_cast<double>(begin - begins[0]) / distance;
+        const double number = std::round(frames);
+        lowest = std::min(lowest, (frames - number) * distance);
+        highest = std::max(highest, (frames - number) * distance);
+        single += number == std::exchange(last, number) + 1;
+    }
+    return highest - lowest <= std::min(2.0, distance / 4) && single > begins.size() / 2;
+}
+
 // Clocks that count milliseconds make 16 and 17 of them out of 59.94 pictures a second, and what follows from
 // the first few is 62.5, or 1000 where pictures come in another order than they show.
 AVRational measured_rate(AVFormatContext& input, const AVStream& stream, const frame_times& times)
@@ -161,6 +184,7 @@ AVRational measured_rate(AVFormatContext& input, const AVStream& stream, const f
         return !is_cut;
     });
     std::ranges::sort(begins);
+    const std::vector<std::int64_t> all = begins;
     if (is_cut) begins.resize(begins.size() - std::min<std::size_t>(begins.size(), 8)); // others come between
     const AVRational stated = stated_rate(stream);
     if (begins.size() < 3) return stated;
@@ -170,6 +194,8 @@ AVRational measured_rate(AVFormatContext& input, const AVStream& stream, const f
     };
     for (const AVRational rate : {stated, stream.r_frame_rate})
         if (fits(rate, 1 + 1e-6)) return rate;
+    for (const AVRational rate : usual_rates)
+        if (fits_with_gaps(all, times.unit, rate)) return rate;
     for (const AVRational rate : usual_rates)
         if (fits(rate, 2)) return rate;
     // They are uneven, or unusual. An average from the first few can be far off, too.

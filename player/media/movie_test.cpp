@@ -250,9 +250,12 @@ TEST(movies, recordings_with_left_out_frames_lose_no_picture)
     const struct {
         const char *name, *options;
     } cases[] = {{"whole.mp4", "-c:v libx264 -qp 12"},
-                 {"parts.mp4", "-c:v libx264 -qp 12 -g 30 -movflags frag_keyframe"}};
+                 {"parts.mp4", "-c:v libx264 -qp 12 -g 30 -movflags frag_keyframe"},
+                 {"copy.mkv", nullptr}}; // states the average
     for (const auto& c : cases) {
-        const std::string path = ffmpeg_output(recorded + c.options, scratch / c.name);
+        const std::string path =
+            ffmpeg_output(c.options ? recorded + c.options : "-i " + (scratch / "whole.mp4") + " -c copy",
+                          scratch / c.name);
         const auto movie = open_movie(path);
         ASSERT_TRUE(movie) << c.name;
         EXPECT_EQ(movie->frame_count(), 240) << c.name;
