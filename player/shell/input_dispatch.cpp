@@ -1,7 +1,6 @@
 #include "player/shell/input_dispatch.h"
 
 #include "player/views/tooltip.h"
-#include "player/widgets/value_drag.h"
 
 #include <algorithm>
 #include <iterator>
@@ -78,17 +77,24 @@ void input_dispatch::begin_drag(ui::mouse_handler& handler, int button, ui::poin
     pending_.reset();
     drag_ = handler.start_drag(button, at);
     drag_button_ = button;
-    at_ = at;
+    from_ = at_ = at;
+    steady_ = ui::steady_start(drag_ && drag_->may_be_click());
     if (const auto drag = drag_) drag->begin(at);
     update_pointer(at);
+}
+
+ui::point input_dispatch::dragged_to(ui::point at)
+{
+    const ui::point moved = steady_.moved({at.x - from_.x, at.y - from_.y});
+    return {from_.x + moved.x, from_.y + moved.y};
 }
 
 void input_dispatch::mouse_move(ui::point at)
 {
     const working now(depth_);
     if (const auto drag = drag_) {
-        at_ = at;
-        if (drag->needs_every_move()) drag->move(at);
+        at_ = dragged_to(at);
+        if (drag->needs_every_move()) drag->move(at_);
         return;
     }
     if (pending_ && ui::is_drag({at.x - pending_->at.x, at.y - pending_->at.y})) {
@@ -108,9 +114,10 @@ void input_dispatch::mouse_release(int button, ui::point at)
     if (drag_) {
         if (button != drag_button_) return;
         const auto drag = drag_;
-        drag->move(at);
+        const ui::point end = dragged_to(at);
+        drag->move(end);
         drag_.reset(); // end() may ask whether a drag is in progress
-        drag->end(at);
+        drag->end(end);
     } else if (pending_) {
         const pressed press = *std::exchange(pending_, nullptr);
         handler_at(press.at).click(button, press.at, false);

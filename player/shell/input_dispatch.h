@@ -1,7 +1,7 @@
 #pragma once
 
 #include "player/shell/hover_hint.h"
-#include "player/widgets/handlers.h"
+#include "player/widgets/value_drag.h"
 
 #include <QtCore/qnamespace.h>
 
@@ -50,10 +50,13 @@ class input_dispatch
     ui::mouse_handler& handler_at(ui::point at) const;
     void show_cursor(ui::cursor kind) const;
     void update_pointer(ui::point at);
+    ui::point dragged_to(ui::point at);
 
     window window_;
     std::shared_ptr<ui::drag_handler> drag_;
     int drag_button_ = 0;
+    ui::point from_;
+    ui::steady_start steady_;
     ui::point at_; // where the last event has left the drag; the pointer itself may be further
     std::unique_ptr<pressed> pending_; // a press that may become a click or a drag
     hover_hint hint_;

@@ -26,7 +26,7 @@ class listener : public ui::quiet_mouse_handler, public std::enable_shared_from_
     void log(const std::string& event) { log_ += name_ + " " + event + "; "; }
 
     ui::press kind = ui::press::click;
-    bool draws = false;
+    bool draws = false, is_field = false;
 
   private:
     std::string name_;
@@ -41,6 +41,7 @@ class logged_drag : public ui::drag_handler
     void move(ui::point at) override { to.log("move" + text(at)); }
     void end(ui::point at) override { to.log("end" + text(at)); }
     bool needs_every_move() const override { return to.draws; }
+    bool may_be_click() const override { return to.is_field; }
     void cancel() override { to.log("cancel"); }
     ui::cursor cursor(ui::point) override { return ui::cursor::closed_hand; }
     void draw(ui::point, img::image&) override {}
@@ -110,6 +111,23 @@ TEST_F(input, a_drag_goes_where_the_events_were)
         EXPECT_EQ(happened(), draws ? "left move 80,50; left move 80,60; left end 80,60"
                                     : "left move 80,60; left end 80,60");
     }
+}
+
+TEST_F(input, a_click_of_a_trembling_hand_changes_no_field)
+{
+    left.kind = ui::press::drag;
+    left.is_field = true;
+    dispatch.mouse_press(0, {50, 50}, false);
+    dispatch.mouse_move({54, 47});
+    dispatch.follow_pointer({54, 47});
+    dispatch.mouse_release(0, {48, 51});
+    EXPECT_EQ(happened(), "left begin 50,50; left move 50,50; left move 50,50; left end 50,50");
+
+    dispatch.mouse_press(0, {50, 50}, false);
+    dispatch.mouse_move({55, 50});
+    dispatch.mouse_release(0, {51, 50});
+    EXPECT_EQ(happened(), "left begin 50,50; left move 51,50; left end 51,50")
+        << "it was meant, so it's exact";
 }
 
 TEST_F(input, escape_cancels_a_drag)

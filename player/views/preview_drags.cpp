@@ -25,6 +25,7 @@ class pan_drag_handler final : public ui::value_drag<ui::point>
         value_drag::begin(at);
         area_.panning = true;
     }
+    bool may_be_click() const override { return false; }
     void end(ui::point at) override
     {
         value_drag::end(at);

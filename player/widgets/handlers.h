@@ -53,6 +53,8 @@ class drag_handler
     // Whether the pointer's way counts, and not only where it is: then each of its moves comes. A busy window
     // gets many at once, so they have to be cheap.
     virtual bool needs_every_move() const { return false; }
+    // Whether its press may have been a mere click. Then nothing moves before the pointer is clearly away.
+    virtual bool may_be_click() const { return false; }
     virtual void end(point at) = 0;
     virtual void cancel() = 0; // no end() follows
     virtual ui::cursor cursor(point at) = 0;

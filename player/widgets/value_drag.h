@@ -51,6 +51,7 @@ class value_drag : public drag_handler
     {
     }
     void begin(point at) override { from_ = at; }
+    bool may_be_click() const override { return true; }
     void move(point at) override { change(value_after(start_, {at.x - from_.x, at.y - from_.y})); }
     void end(point at) override { move(at); }
     void cancel() override { change(start_); }
