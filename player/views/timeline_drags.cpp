@@ -40,8 +40,6 @@ class axis_drag : public ui::drag_handler
     double step_;
     ui::cursor cursor_;
     ui::point start_;
-
-  private:
     ui::steady_start steady_;
 };
 
@@ -228,6 +226,7 @@ class tm_fe_drag_handler final : public axis_drag
     tm_fe_drag_handler(jiv::state& document, double step)
         : axis_drag(document, step, ui::cursor::arrow), fpcs0_(document.fpcs())
     {
+        steady_ = ui::steady_start(); // also in fine steps, of which sounds get out of step
     }
     void move(ui::point at) override { document_.set_fpcs(saturated(std::int64_t{fpcs0_} + steps_to(at))); }
     void cancel() override { document_.set_fpcs(fpcs0_); }
