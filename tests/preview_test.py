@@ -64,7 +64,9 @@ class Preview(ViewTest):
         middles = range(176, 976, 100)
         for x in middles:  # a turn in 0.2 s, and the next one at once
             start, *way = circle(x, 36)
-            self.xdotool(start, "mousedown 1", *(step for at in way for step in ("sleep 0.008", at)), "mouseup 1")
+            # Until the window manager has let go of the press, the display hands on no moves but the last.
+            self.xdotool(start, "mousedown 1", "sleep 0.05",
+                         *(step for at in way for step in ("sleep 0.008", at)), "mouseup 1")
 
         def are_round():
             picture = self.window.picture()
