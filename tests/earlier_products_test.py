@@ -182,14 +182,15 @@ class EarlierProducts(ProductTest):
 
     def test_failed_installation_gives_the_registry_back(self):
         place = "Place='HKEY_LOCAL_MACHINE' Path='Software/S"
-        other = self.pack("", {}, changes=f"""<Environment><Replace VarName='OTHERS'>1</Replace></Environment>
+        other = self.pack("", {}, changes=f"""<Environment><Replace VarName='OTHERS'>1</Replace><Replace VarName='FREE' Log='None'>1</Replace></Environment>
           <AdditionalInstall><Registry><AddValue {place}' Value='A'>old</AddValue><AddValue {place}' Value='B'>old</AddValue>
             <AddValue {place}/K' Value='C'>old</AddValue></Registry></AdditionalInstall>""")
         self.assertEqual(self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/other", installer=other).stdout, success)
         script = self.folder / "registry/zantor-installer.sh"
         before = self.registry(), script.read_text()
         packed = self.pack("", {}, name="Q", after="<RevertInstallation Special='AutoNext'/>", changes=f"""
-          <Environment><Remove VarName='OTHERS'>1</Remove><Replace VarName='OWN'>1</Replace><Remove VarName='OWN'/></Environment>
+          <Environment><Remove VarName='OTHERS'>1</Remove><Replace VarName='OWN'>1</Replace><Remove VarName='OWN'/>
+            <Remove VarName='FREE'/><Replace VarName='FREE'>1</Replace></Environment>
           <AdditionalInstall><Registry><AddValue {place}' Value='A'>new</AddValue><RemoveValue {place}' Value='B'/>
             <RemoveKey {place}/K'/></Registry></AdditionalInstall>
           <IniFiles><Add FileName='{self.target}/none/x.ini' Section='S' Key='K'>1</Add></IniFiles>""")

@@ -184,14 +184,13 @@ int Installation::revertInstallation(InstallerUI& ui)
     PConsole::print(product.settings.log, "Reverting installation!");
     product.failed = true;
     settleReplacedFiles();
-    // First: it may be what the run had set itself, and the log takes that back.
-    const SavedRegistry& registry = product.records.registry;
-    const bool isRestored = registry.restore();
     int result = 0;
     if (!product.records.actionLog.empty()) {
         result = takeBack(ui);
         product.log = {};
     }
+    const SavedRegistry& registry = product.records.registry;
+    const bool isRestored = registry.restore();
     revertCleanupLog(product);
     if (!registry.isEmpty() && !(isRestored && product.system.broadcastEnvironmentChange())) result = -1;
     std::string name, log, named;

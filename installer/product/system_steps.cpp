@@ -165,8 +165,11 @@ bool InstallationRun::updateEnvironment()
         removeLostText(name, value, action);
         const int logKinds = FileList::logFlagsOf(child.get("Log"));
         const bool isLogged = (logKinds & logUninstall) && action != EnvironmentAction::remove;
-        if (!isLogged)
-            product_.records.registry.addState(environmentKey(product_.settings.machineWide), name, true);
+        const platform::registry_key key = environmentKey(product_.settings.machineWide);
+        if (isLogged)
+            product_.records.registry.noteState(key, name);
+        else
+            product_.records.registry.addState(key, name, true);
         TUtils::StringBuilder undo;
         const int flags = (isPath ? 1 : 0) | (expandable ? 2 : 0);
         bool isChanged =

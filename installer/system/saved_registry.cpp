@@ -21,13 +21,31 @@ void SavedRegistry::addValue(const platform::registry_key& key, std::string_view
         values_.push_back({key, std::string(name), std::move(value)});
 }
 
-void SavedRegistry::addState(const platform::registry_key& key, std::string_view name, bool isUnlogged)
+SavedRegistry::Value* SavedRegistry::find(const platform::registry_key& key, std::string_view name)
 {
     const auto known = std::ranges::find_if(values_, [&](const Value& value) {
         return value.key.root == key.root && TUtils::sameIgnoringCase(value.key.path, key.path) &&
                TUtils::sameIgnoringCase(value.name, name);
     });
-    if (known != values_.end()) {
+    return known == values_.end() ? nullptr : &*known;
+}
+
+void SavedRegistry::noteState(const platform::registry_key& key, std::string_view name)
+{
+    if (find(key, name)) return;
+    addState(key, name, false);
+    values_.back().isNoted = true;
+}
+
+bool SavedRegistry::isEmpty() const
+{
+    return keys_.empty() && std::ranges::all_of(values_, &Value::isNoted);
+}
+
+void SavedRegistry::addState(const platform::registry_key& key, std::string_view name, bool isUnlogged)
+{
+    if (Value* known = find(key, name)) {
+        known->isNoted = false;
         known->isRemoved = known->isRemoved || (!known->value && isUnlogged);
         return;
     }
@@ -67,6 +85,6 @@ bool SavedRegistry::restore() const
         done = platform::create_registry_key(key) == 0 && done;
     // What was saved first is the oldest.
     std::for_each(values_.rbegin(), values_.rend(),
-                  [&](const Value& value) { done = restore(value) && done; });
+                  [&](const Value& value) { done = (value.isNoted || restore(value)) && done; });
     return transaction.commit() == 0 && done;
 }

@@ -17,7 +17,9 @@ class SavedRegistry
     // The value as it is now, before the first of several changes. One that isn't there goes again if it
     // `isUnlogged`: nothing else would remove it.
     void addState(const platform::registry_key& key, std::string_view name, bool isUnlogged);
-    bool isEmpty() const { return keys_.empty() && values_.empty(); }
+    // The same before a change that the log takes back: this comes back only if others follow.
+    void noteState(const platform::registry_key& key, std::string_view name);
+    bool isEmpty() const;
     bool restore() const; // false when something of it failed
 
   private:
@@ -27,7 +29,9 @@ class SavedRegistry
         std::optional<platform::registry_value> value;
         int newKeys = 0;
         bool isRemoved = false;
+        bool isNoted = false; // nothing but changes that the log takes back so far
     };
+    Value* find(const platform::registry_key& key, std::string_view name);
     static bool restore(const Value& value);
 
     std::vector<platform::registry_key> keys_;
