@@ -54,13 +54,16 @@ class Template(InstallerTest):
         self.place = self.folder / "place"
         tools = [self.place / name for name in ("one", "two")]
         menu = f"-VARIABLE_MENU={self.folder}/menu"
+        owner = os.geteuid() or 65534  # only root gives files away
         for tool in tools[0], tools[0], tools[1]:
             done = self.run_installer("-auto", menu, f"-VARIABLE_DIR={tool}", installer=packed)
             self.assertEqual(done.returncode, 0, done.stdout + done.stderr)
             with open(tool / "settings.conf", "a") as settings:
                 settings.write("mine\n")
+            os.chown(tool / "settings.conf", owner, -1)
         self.assertEqual((tools[1] / "settings.conf").read_text().count("mine"), 3)
-        self.assertEqual(list(tools[0].glob("*")), [])
+        self.assertEqual((tools[1] / "settings.conf").stat().st_uid, owner)
+        self.assertFalse(tools[0].exists())
         self.run_installer("-auto", f"-uninstall={tools[1]}/install.log", "-uninstallApp=Sample Template",
                            installer=tools[1] / "installer")
         self.assertEqual(self.tree(), {})
