@@ -200,6 +200,7 @@ class Packing(InstallerTest):
                 ("</DefValues>", f"<Trigger Type='VarChange' Variable='DIR' Value='{'x' * 1024}'/></DefValues>", "Value of <Trigger> has more than 1023"),
                 (">DIR</Field>", ">DRI</Field>", "The variable DRI of <Field> has no value"),
                 ("Hello $ARTIST", "Hello $ARTSIT", "Nobody sets the variable ARTSIT"),
+                ("<DefValues>", "<DefValues><Value Name='EARLY' DataType='value'>$DIR/x</Value>", "The variable DIR is still empty"),
                 ("<UnregisterApp", "<UnregistreApp", "have no page UnregisterApplication"),
                 ("<UninstallCmd>[DIR]/installer", "<UninstallCmd>[DIR]/instaler", "which no FN brings"),
                 ('Executable="1">installer', ">installer", "whose FN isn't Executable"),

@@ -83,6 +83,7 @@ class NameCheck
     void checkWords(const DescriptionElement& element, const KnownAttribute& attribute,
                     const std::string& text);
     void checkValue(const DescriptionElement& element);
+    bool comesLater(const DescriptionElement& value, std::string_view variable) const;
     void checkPlace(const DescriptionElement& element, const KnownAttribute& attribute,
                     const std::string& text);
     void checkPort(const DescriptionElement& element);
@@ -400,10 +401,28 @@ void NameCheck::checkValue(const DescriptionElement& element)
                       std::to_string(longest) + " bytes, and the variable would stay empty");
     if (const PlaceFault fault = places_.faultOfValue(element); is("checkfile") && !fault.text.empty())
         warn(element, "This file is never found: " + fault.text);
-    if (is("expandvar")) checkVariables(element, element.text(), Need::all);
+    const auto take = is("expandvar") ? takeBracketName : takeDollarName;
     std::string_view rest = element.text(), before, name;
-    while ((is("value") || is("checkfile")) && takeDollarName(rest, before, name))
+    while ((is("expandvar") || is("value") || is("checkfile")) && take(rest, before, name)) {
         checkVariable(element, name, Need::all);
+        name = name.substr(name.starts_with('?'), name.find(':'));
+        if (!followsOthers(element) && comesLater(element, name))
+            warn(element, "The variable " + std::string(name) +
+                              " is still empty where <Value> names it. Put it before, or let this one follow "
+                              "it with Flags=\"recalculate\"");
+    }
+}
+
+// Variables get their values in the order of the description.
+bool NameCheck::comesLater(const DescriptionElement& value, std::string_view variable) const
+{
+    bool isLater = false;
+    for (const DescriptionElement& other : reader_.description.all("Value")) {
+        if (!other.get("Name") || other.get("Name") != variable) continue;
+        if (other.index() < value.index()) return false;
+        isLater = other.index() > value.index();
+    }
+    return isLater;
 }
 
 void NameCheck::checkVariables(const DescriptionElement& element, std::string_view text, Need need)

@@ -3,16 +3,12 @@
 #include "installer/variables/variable_references.h"
 #include "utility/path.h"
 
-namespace {
-
-bool follows(const DescriptionElement& value)
+bool followsOthers(const DescriptionElement& value)
 {
     const char* recalculate = value.get("Recalculate");
     const auto is = [](const auto& word) { return TUtils::sameIgnoringCase(word.view(), "recalculate"); };
     return std::ranges::any_of(value.list("Flags"), is) || (recalculate && *recalculate != '0');
 }
-
-} // namespace
 
 PlaceFault Places::faultOf(std::string_view text, char sign, std::string_view owner, int depth) const
 {
@@ -69,7 +65,7 @@ PlaceFault Places::faultOfValue(const DescriptionElement& value, int depth) cons
     // What follows others understands both signs, but one at a time.
     const bool hasDollar = text.find('$') != text.npos, hasBracket = text.find('[') != text.npos;
     if (is("value"))
-        return faultOf(text, follows(value) && hasBracket && !hasDollar ? '[' : '$', name, depth);
-    if (is("expandvar")) return faultOf(text, follows(value) && hasDollar ? '$' : '[', name, depth);
+        return faultOf(text, followsOthers(value) && hasBracket && !hasDollar ? '[' : '$', name, depth);
+    if (is("expandvar")) return faultOf(text, followsOthers(value) && hasDollar ? '$' : '[', name, depth);
     return {};
 }

@@ -3,6 +3,9 @@
 #include "installer/description/description.h"
 #include "tools/pack_installer/described_names.h"
 
+// Whether a variable is computed anew when those in its text change.
+bool followsOthers(const DescriptionElement& value);
+
 // Why a text of a description leads nowhere.
 struct PlaceFault {
     std::string text;        // empty for a place, and where only the machine tells
