@@ -655,7 +655,7 @@ class Installation(ProductTest):
     def test_questions(self):
         fields = "".join(f"<Field Type='{kind}' Label='{label}' {more}>{name}</Field>" for kind, label, name, more in [
             ("CheckBox", "Docs", "DOCS", ""), ("RadioButtons", "Kind", "KIND", "Content='a;b;c' Enable=\"1|'a'=='b'|1\""),
-            ("Password", "Secret", "SECRET", "")])
+            ("EditBox", "Not for you", "DOCS", "Enable=\"'a'=='b'\""), ("Password", "Secret", "SECRET", "")])
         values = "".join(f"<Value Name='{name}' DataType='value'>{value}</Value>"
                          for name, value in [("DOCS", 1), ("KIND", 1), ("SECRET", "old")])
         packed = self.pack("", {}, values, dialogs=f"<Ask>{fields}</Ask>")
@@ -665,6 +665,7 @@ class Installation(ProductTest):
         for text in ("Docs (no or [yes]): Please, answer with no or yes: ", "Enter your choice [1-3]: ",
                      "Choice 2 is disabled, choose something else!", "Secret [***]:"):
             self.assertIn(text, done.stdout)
+        self.assertNotIn("Not for you", done.stdout)
         self.assertEqual(done.returncode, 0, done.stdout)
         for name, value in (("DOCS", "0"), ("KIND", "2"), ("SECRET", "a//b")):
             self.assertIn(["VAR", name, value], self.log())

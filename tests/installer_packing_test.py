@@ -158,11 +158,11 @@ class Packing(InstallerTest):
         (self.description / "wide.txt").write_text("Licence", "utf-16")
         self.describe("<FN Dest='[DIR]'>a.txt</FN>", "<Dialogs><Welcome BkgColour='#ffe0e0'><Image>a.gif</Image><Txt>Hello</Txt>"
                       "<PlainEditText>empty.txt</PlainEditText><HtmlEditText>wide.txt</HtmlEditText>"
-                      "<Field Type='Chekbox'>A</Field></Welcome></Dialogs>")
+                      "<Field Type='Chekbox'>A</Field></Welcome></Dialogs><PostInstall><RunProgram>ls</RunProgram></PostInstall>")
         done = self.run_program(programs / "pack_installer", self.description, self.files, "packed")
         warnings = [line.removeprefix("pack_installer: WARNING: ") for line in done.stderr.splitlines()]
-        self.assertEqual((done.returncode, len(warnings)), (0, 7), done.stderr)
-        for words in "Nobody can remove the product", "/empty.txt: it is empty", "/wide.txt: texts are in UTF-8", '"#ffe0e0" isn\'t six', "no element Txt", 'type "Chekbox"', "/a.gif: pictures are PNG or JPEG":
+        self.assertEqual((done.returncode, len(warnings)), (0, 8), done.stderr)
+        for words in "Nobody can remove the product", "there is no page PostInstall", "/empty.txt: it is empty", "/wide.txt: texts are in UTF-8", '"#ffe0e0" isn\'t six', "no element Txt", 'type "Chekbox"', "/a.gif: pictures are PNG or JPEG":
             self.assertTrue(any(words in line for line in warnings), done.stderr)
 
     def test_speaks_of_misspelt_names(self):

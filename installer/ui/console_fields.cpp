@@ -137,6 +137,9 @@ bool askField(const DialogFieldRecord& record, InputProvider& input, Installer& 
     for (const auto& form : forms) {
         if (form.type != record.type) continue;
         if (variables.evaluateCondition(record.condition.c_str()) == 0) return false;
+        // Radio buttons have a condition for each of them.
+        if (record.type != FieldType::radioButtons && variables.evaluateCondition(record.enable.c_str()) == 0)
+            return false;
         const Field field = {record, textWithValues(variables, record.label.view()), input, installer,
                              variables};
         if (const std::string* answer = installer.answerFor(record.variable.c_str()))

@@ -6,16 +6,6 @@
 
 namespace {
 
-bool hasPage(Pages& pages, std::string_view name)
-{
-    for (int i = 0; i < pages.getDialogCount(); ++i) {
-        const DialogRecord& page = *pages.getDialog({i, -1});
-        const auto is = [&](const DialogRecord& record) { return record.name.view() == name; };
-        if (is(page) || std::ranges::any_of(page.subDialogs, is)) return true;
-    }
-    return false;
-}
-
 std::string cleaned(std::string path)
 {
     TUtils::editText(path, TUtils::cleanPath);

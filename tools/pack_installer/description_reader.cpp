@@ -61,3 +61,13 @@ void DescriptionReader::Warnings::write(const char* bytes, int length)
     if (!line.starts_with("WARNING: ") || isTaste || !shown.insert(line).second) return;
     std::fprintf(stderr, "pack_installer: %s\n", line.c_str());
 }
+
+bool hasPage(Pages& pages, std::string_view name)
+{
+    for (int i = 0; i < pages.getDialogCount(); ++i) {
+        const DialogRecord& page = *pages.getDialog({i, -1});
+        const auto is = [&](const DialogRecord& record) { return record.name.view() == name; };
+        if (is(page) || std::ranges::any_of(page.subDialogs, is)) return true;
+    }
+    return false;
+}

@@ -33,3 +33,6 @@ class DescriptionReader
     // In the same way as the installer's own warnings.
     void warn(const std::string& text) { PConsole::print(&warnings_, "WARNING: %s", text.c_str()); }
 };
+
+// Also among the sub-pages.
+bool hasPage(Pages& pages, std::string_view name);

@@ -173,6 +173,8 @@ ArchiveContents readProduct(const std::string& description, const std::string& f
     }
     if (!isPart && !reader.hasPages)
         throw Refusal("The description has no pages: it needs Dialogs, with a CopyProgress that installs");
+    if (!isPart && reader.description.first("PostInstall").exists() && !hasPage(reader.pages, "PostInstall"))
+        reader.warn("Nothing runs the actions of <PostInstall>: there is no page PostInstall");
     const std::vector<ShownFile> shownFiles = findShownFiles(reader);
     checkShownFiles(reader, shownFiles, contents);
     checkInstalledFiles(reader, shownFiles, contents, isPart);
