@@ -1,6 +1,8 @@
 """What a product's description does with the options of its installer."""
 
-from harness import InstallerTest, main, programs
+import re
+
+from harness import InstallerTest, main, programs, source
 
 OVERRIDES = """
 <Filter><Arg>auto</Arg><Arg>gui</Arg></Filter>
@@ -13,6 +15,12 @@ OVERRIDES = """
 
 
 class Options(InstallerTest):
+    def test_the_guide_has_those_that_the_help_tells(self):
+        guide = (source / "installer" / "DESCRIPTION.md").read_text()
+        told = re.findall("^    -(\\w+)", self.run_installer("-help", "-gui=0").stdout, re.MULTILINE)
+        self.assertIn("auto", told)
+        self.assertEqual([name for name in told if name != "help" and f"`-{name}" not in guide], [])
+
     def test_the_description_decides(self):
         description, files = self.folder / "description", self.folder / "files"
         description.mkdir()

@@ -1,13 +1,12 @@
 #pragma once
 
-#include "installer/description/run_actions.h"
-
 #include <algorithm>
 #include <stdexcept>
 #include <string_view>
 
-// All names of the description language. Its readers take no others: ElementName, AttributeName and their
-// like only compile with one that stands here. So the packer can tell an author what nobody would read.
+// All names of the description language, but for those of actions, which stand in run_actions.h. Its readers
+// take no others: ElementName, AttributeName and their like only compile with one that stands here. So the
+// packer can tell an author what nobody would read.
 //
 // An attribute's name is followed by what it says, and "." is the element's text:
 //
@@ -110,7 +109,7 @@ constexpr KnownElement elements[] = {
     {"Firewall", "Application", "Target/ Condition?"},
     {"", "AdditionalInstall PostInstall PreUninstall", "Condition?", "", "actions"},
 
-    // Within actions; these themselves stand in run_actions.h
+    // Within actions
     {"Registry", "AddValue AddKey RemoveValue RemoveKey",
      "Place:HKEY_LOCAL_MACHINE|HKEY_CURRENT_USER|HKEY_CLASSES_ROOT|HKEY_USERS Path Value "
      "Type:REG_SZ|REG_DWORD|REG_BINARY Expand? KeyCount ActionLog? Log Condition?"},
@@ -210,8 +209,6 @@ constexpr bool knows(Kind kind, std::string_view name)
         if (kind == Kind::element ? has(known.names, name, " ", " ")
                                   : isIn(known.attributes) || isIn(known.shared))
             return true;
-    for (const NamedRunAction& known : runActions)
-        if (kind == Kind::element ? known.name == name : isIn(known.attributes)) return true;
     return kind != Kind::element && isIn(action);
 }
 
@@ -220,13 +217,16 @@ template <Kind kind>
 class Name
 {
   public:
-    consteval Name(const char* name) : name_(name)
-    {
-        if (!knows(kind, name)) throw std::logic_error("vocabulary.h lacks this name");
-    }
+    consteval Name(const char* name) : Name(name, knows(kind, name)) {}
     constexpr operator std::string_view() const { return name_; }
     constexpr const char* c_str() const { return name_; }
     friend constexpr bool operator==(Name one, Name other) { return std::string_view(one) == other; }
+
+  protected:
+    consteval Name(const char* name, bool isKnown) : name_(name)
+    {
+        if (!isKnown) throw std::logic_error("vocabulary.h lacks this name, or run_actions.h an action's");
+    }
 
   private:
     const char* name_;

@@ -1,6 +1,7 @@
 #include "installer/product/earlier_log.h"
 
 #include "installer/description/description_element.h"
+#include "installer/description/run_actions.h"
 #include "installer/records/installed_log.h"
 #include "installer/records/logged_settings.h"
 #include "installer/system/change_lock.h"
@@ -50,7 +51,7 @@ void completeEarlierLog(Product& installed, const std::string& path)
         if (child.is("Replace") && child.get("VarName") && !about.isOn(child, "Expandable"))
             complete(ActionKind::env, {child.get("VarName")}, textField(expand(child.text())));
     });
-    forEach("Registry", [&](const DescriptionElement& child) {
+    forEach(ActionElement("Registry"), [&](const DescriptionElement& child) {
         if (!child.is("AddValue") || !child.get("Place") || !child.get("Path") || child.get("Type")) return;
         const auto textOf = [&](const char* text) {
             return about.isOn(child, "Expand") ? expand(text) : std::string(text ? text : "");

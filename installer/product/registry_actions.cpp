@@ -1,6 +1,7 @@
 #include "installer/product/registry_actions.h"
 
 #include "installer/description/description_element.h"
+#include "installer/description/run_actions.h"
 #include "installer/product/installer_ui.h"
 #include "installer/product/lost_changes.h"
 #include "installer/product/registry_log.h"
@@ -156,7 +157,7 @@ bool RegistryAction::removeKey()
 // All of an element's changes are made together, after the log has named them.
 bool performRegistryActions(Product& product, InstallerUI* ui, const DescriptionElement& element)
 {
-    if (!element.is("Registry")) return true;
+    if (!element.is(ActionElement("Registry"))) return true;
     const ChangeLock lock;
     platform::registry_transaction transaction;
     RegistryLog log(product);

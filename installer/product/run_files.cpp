@@ -76,10 +76,11 @@ class RunFilesAction
     void readDetails(const char* tag);
     void readTarget();
     int runFlags() const;
-    std::string pathOf(AttributeName attribute) const;
+    const char* get(ActionAttribute attribute) const { return element_.get(attribute); }
+    std::string pathOf(ActionAttribute attribute) const;
     bool hasEmptyStart(const char* path);
     bool hasEmptyTarget();
-    bool isTrue(AttributeName attribute) const;
+    bool isTrue(ActionAttribute attribute) const;
 
     // Each returns what ResultVariable is told.
     int act(RunAction action);
@@ -109,7 +110,7 @@ bool RunFilesAction::perform(const char* tag)
 {
     readDetails(tag);
     std::string text;
-    if (ui_ && variables_.expand(element_.get("Log"), text)) ui_->appendLogText(text.c_str(), true);
+    if (ui_ && variables_.expand(get("Log"), text)) ui_->appendLogText(text.c_str(), true);
     const NamedRunAction* known = findName(runActions, element_.name());
     if (!known) {
         PConsole::print(log_, "WARNING: Unknown action (skipped): %s", element_.name());
@@ -123,7 +124,7 @@ bool RunFilesAction::perform(const char* tag)
                         "(tag: %s, child: %s)!",
                         tag, element_.name());
     const int result = act(known->action);
-    if (const char* variable = element_.get("ResultVariable"); variable && *variable)
+    if (const char* variable = get("ResultVariable"); variable && *variable)
         variables_.setValue(variable, std::to_string(std::abs(result)).c_str());
     else if (!failure_.empty())
         product_.settings.report->add(failure_.c_str());
@@ -170,7 +171,7 @@ void RunFilesAction::readTarget()
 {
     target_ = element_.text();
     if (!(details_ & noExpansion)) variables_.expand(element_.text(), target_);
-    if (!element_.is("OpenURL") && !(details_ & noPathCorrection))
+    if (!element_.is(ActionElement("OpenURL")) && !(details_ & noPathCorrection))
         TUtils::editText(target_, TUtils::cleanPath);
     const int letters = details_ & (lowercase | uppercase);
     const auto convert = [&](char first, char last) {
@@ -181,25 +182,25 @@ void RunFilesAction::readTarget()
     if (letters == uppercase) convert('a', 'z');
 }
 
-bool RunFilesAction::isTrue(AttributeName attribute) const
+bool RunFilesAction::isTrue(ActionAttribute attribute) const
 {
     return product_.description.isOn(element_, attribute);
 }
 
-std::string RunFilesAction::pathOf(AttributeName attribute) const
+std::string RunFilesAction::pathOf(ActionAttribute attribute) const
 {
     std::string path;
-    variables_.expand(element_.get(attribute), path);
+    variables_.expand(get(attribute), path);
     TUtils::editText(path, TUtils::cleanPath);
     return path;
 }
 
 int RunFilesAction::runFlags() const
 {
-    const bool isSilent = element_.get("ErrorOutput") && !isTrue("ErrorOutput");
+    const bool isSilent = get("ErrorOutput") && !isTrue("ErrorOutput");
     return (isTrue("Wait") ? runWait : 0) | (isTrue("AsRoot") ? runAsRoot : 0) |
            (isTrue("Asynchronous") ? runAsynchronous : 0) |
-           (element_.number("ProgressUpdate", 0) != 0 ? runUpdateProgress : 0) |
+           (element_.number(ActionAttribute("ProgressUpdate"), 0) != 0 ? runUpdateProgress : 0) |
            (isSilent ? runNoErrorOutput : 0);
 }
 
@@ -209,20 +210,20 @@ int RunFilesAction::openDocument()
         product_.system.runProgram({.file = target_.c_str(), .flags = runFlags() | runOpenDocument}, ui_);
     const std::string reason = error ? std::string(" | ") + error.toString().c_str() : "";
     PConsole::print(log_, "%s%s was %sopened: (%d%s) \"%s\"", error ? "ERROR: " : "",
-                    element_.is("OpenURL") ? "URL" : "Document", error ? "NOT " : "", error.getCode(),
-                    reason.c_str(), target_.c_str());
+                    element_.is(ActionElement("OpenURL")) ? "URL" : "Document", error ? "NOT " : "",
+                    error.getCode(), reason.c_str(), target_.c_str());
     return error.getCode();
 }
 
 int RunFilesAction::start(const char* program, const RunProgramParams* params)
 {
-    const std::string arguments = expandArguments(variables_, element_.get("Arguments"));
+    const std::string arguments = expandArguments(variables_, get("Arguments"));
     const std::string folder = pathOf("WorkDir");
     const ProgramStart start = {.file = program,
                                 .arguments = arguments.c_str(),
                                 .flags = runFlags(),
                                 .folder = folder.c_str(),
-                                .pollInterval = 10 * element_.number("ProgressUpdate", 0),
+                                .pollInterval = 10 * element_.number(ActionAttribute("ProgressUpdate"), 0),
                                 .extended = params};
     return startProgramAndReport(product_, start, ui_, params ? "RunProgramEx" : "RunProgram",
                                  (details_ & lessDebug) != 0)
@@ -249,9 +250,9 @@ int RunFilesAction::runProgramEx()
 
 int RunFilesAction::copyFile()
 {
-    if (hasEmptyTarget() || hasEmptyStart(element_.get("Dest"))) return 1;
+    if (hasEmptyTarget() || hasEmptyStart(get("Dest"))) return 1;
     failure_ = "FAILED to copy " + target_;
-    if (!element_.get("Dest")) {
+    if (!get("Dest")) {
         PConsole::print(log_, "ERROR: Copy file without Dest attribute!");
         return 1;
     }
@@ -279,7 +280,8 @@ bool RunFilesAction::hasEmptyStart(const char* path)
         std::string(element_.name()) + ": " + path + " is no place, since " + missing + " is empty";
     PConsole::print(log_, "ERROR: %s", text.c_str());
     // What wasn't installed needn't be removed.
-    if (!element_.is("RemoveFile") && !element_.is("RemoveDir")) failure_ = text;
+    if (!element_.is(ActionElement("RemoveFile")) && !element_.is(ActionElement("RemoveDir")))
+        failure_ = text;
     return true;
 }
 
@@ -330,14 +332,14 @@ int RunFilesAction::removeFolder()
 int RunFilesAction::createFile()
 {
     hasFailed_ = true;
-    if (!element_.get("Dest")) {
+    if (!get("Dest")) {
         PConsole::print(log_, "ERROR: Create file without Dest attribute (alias: \"%s\")!", target_.c_str());
         return 1;
     }
-    if (hasEmptyStart(element_.get("Dest"))) return 1;
+    if (hasEmptyStart(get("Dest"))) return 1;
     const std::string folder = pathOf("Dest");
     std::uint32_t mode = 0444;
-    const char* modeText = element_.get("FileMod");
+    const char* modeText = get("FileMod");
     if (modeText && !TUtils::parseUInt32Strict(&mode, modeText, 8))
         PConsole::print(log_, "WARNING: Failed to parse file modification - provided string: %s", modeText);
     try {

@@ -1,6 +1,7 @@
 #include "installer/product/shared_place.h"
 
 #include "installer/description/description_element.h"
+#include "installer/description/run_actions.h"
 #include "installer/product/initial_values.h"
 #include "installer/product/installer_ui.h"
 #include "installer/system/path_list.h"
@@ -34,12 +35,12 @@ std::vector<std::string> programsOfRoot(Product& product)
         for (const std::string& word : splitArguments(expandArguments(about.variables, line)))
             if (bringsFile(product, word)) programs.push_back(word);
     };
-    for (const DescriptionElement& element : about.all("RunProgram")) {
+    for (const DescriptionElement& element : about.all(ActionElement("RunProgram"))) {
         if (!about.holds(element)) continue;
         add(element.text());
         addArguments(element.get("Arguments"));
     }
-    for (const DescriptionElement& element : about.all("RunProgramEx")) {
+    for (const DescriptionElement& element : about.all(ActionElement("RunProgramEx"))) {
         if (!about.holds(element)) continue;
         add(element.child("FileName").text());
         for (const DescriptionElement& child : element.children())

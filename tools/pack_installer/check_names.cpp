@@ -1,5 +1,6 @@
 #include "tools/pack_installer/check_names.h"
 
+#include "installer/description/run_actions.h"
 #include "installer/description/value_size.h"
 #include "installer/payload/file_manager.h"
 #include "installer/payload/installer_files.h"
@@ -204,7 +205,7 @@ void NameCheck::check(const DescriptionElement& element, std::string_view place,
     checkButtonActions(element);
     if (element.is("Value") && place == "DefValues") checkValue(element);
     if (element.is("Trigger")) checkTrigger(element);
-    if (element.is("CreateFile")) checkCreatedFile(element);
+    if (element.is(ActionElement("CreateFile"))) checkCreatedFile(element);
     if (element.is("Port") && place == "Firewall" && *element.text()) checkPort(element);
     if (isType(element, "InstallParameter"))
         checkWord(element, "Content", element.get("Content"), vocabulary::shownAnswers);

@@ -1,5 +1,6 @@
 #include "tools/pack_installer/described_names.h"
 
+#include "installer/description/run_actions.h"
 #include "utility/split_text.h"
 
 namespace {

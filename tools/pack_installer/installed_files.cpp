@@ -55,7 +55,7 @@ void refuseUnusedFiles(DescriptionReader& reader, const std::vector<ShownFile>& 
     std::set<std::string, std::less<>> used = {"AppIcon"};
     for (const ShownFile& file : shownFiles)
         used.insert(file.alias);
-    for (const DescriptionElement& element : reader.description.all("CreateFile")) {
+    for (const DescriptionElement& element : reader.description.all(ActionElement("CreateFile"))) {
         const std::string_view alias = element.text();
         if (alias.find('[') != alias.npos) return; // it may be any of them
         used.emplace(alias);
