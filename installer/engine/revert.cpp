@@ -183,6 +183,7 @@ int EarlierProducts::restoreSavedProducts(InstallerUI* ui)
                     "Unpacking backup of previous installation and legacy applications");
     int result = 0;
     if (!notedLog_.empty()) dropSuccessorNotes(notedLog_);
+    settleUnfinished(product_.system, product_.settings.log);
     const std::vector<LaterChange> later =
         Neighbours(product_.system, {}).findChangesSince(savedProducts_.front().time);
     // The last one first: each was saved after those before it had gone.
@@ -195,6 +196,7 @@ int EarlierProducts::restoreSavedProducts(InstallerUI* ui)
     }
     const ChangeLock lock;
     if (product_.changedRecords && !product_.changedRecords->restore(product_.settings.log)) result = -1;
+    settleUnfinished(product_.system, product_.settings.log);
     Neighbours neighbours(product_.system, {});
     neighbours.repeatMissing(later);
     if (const auto error = neighbours.save(nullptr)) {

@@ -73,7 +73,7 @@ bool InstallationRun::openRecords()
     const ChangeLock lock; // see settleUnfinished
     settleUnfinished(product_.system, log_);
     findCutOff();
-    neighbours_.emplace(product_.system, own, Neighbours::Unfinished::included, log_, cutOff_);
+    neighbours_.emplace(product_.system, own, Neighbours::Unfinished::included, cutOff_);
     goOnAfter(neighbours_->newestTime());
     const bool isLogWritten = !actions_.getError();
     if (!isLogWritten) fail(temporaryFault());
@@ -429,6 +429,7 @@ ErrorCode InstallationRun::publishRecords()
     std::optional<Neighbours> neighbours;
     ChangedRecords* const old = product_.changedRecords.get();
     if (!overtakenLines_.empty() || !lostFiles_.empty()) {
+        settleUnfinished(product_.system, log_);
         neighbours.emplace(product_.system, olderLog_);
         for (const std::string& line : overtakenLines_)
             neighbours->takeOver(ActionKind::file, line);

@@ -53,6 +53,7 @@ void claimLostChange(Product& product, ActionKind kind, SettingChange& change)
     std::string description;
     if (product.description.getUninstallXmlFile(description) == 0) own.descriptionPath = description;
     const ChangeLock lock;
+    settleUnfinished(product.system, product.settings.log);
     Neighbours neighbours(product.system, own);
     neighbours.claimLost(kind, change);
     if (const auto error = neighbours.save(product.changedRecords.get()))

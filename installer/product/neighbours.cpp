@@ -141,7 +141,7 @@ Restored restoreUnfinished(SystemOperations& system, const std::string& log, con
 }
 
 Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours, Unfinished unfinished,
-                       PConsole* console, const std::set<std::string>& others)
+                       const std::set<std::string>& others)
     : system_(system), ownBackup_(ours.backupPath.view()), isRestoring_(unfinished == Unfinished::restored)
 {
     std::set<std::string> known = others;
@@ -155,7 +155,6 @@ Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours, Un
         else if (isWhole)
             own_ = std::move(log);
     };
-    if (!isRestoring_) settleUnfinished(system, console);
     for (const std::string& path : system.findInstallLogs()) {
         if (!known.insert(path).second) continue;
         hasLostLogs_ = hasLostLogs_ || !(platform::examine(path) || hasUnfinishedLog(path));

@@ -38,13 +38,12 @@ Restored restoreUnfinished(SystemOperations& system, const std::string& log, con
 class Neighbours
 {
   public:
-    // Installations that were cut off are neighbours, too: what they had replaced is put back first. For the
-    // one that is restored just now they stay as they are.
+    // Installations that were cut off can be neighbours, too, or the one that is restored just now.
     enum class Unfinished { left, included, restored };
-    // The logs of `others` say nothing of neighbours.
+    // Only reads, so settleUnfinished() comes before, unless it is what restores. The logs of `others` say
+    // nothing of neighbours.
     Neighbours(SystemOperations& system, const ParsedActionLog& ours,
-               Unfinished unfinished = Unfinished::left, PConsole* console = nullptr,
-               const std::set<std::string>& others = {});
+               Unfinished unfinished = Unfinished::left, const std::set<std::string>& others = {});
     Neighbours(const Neighbours&) = delete;
     Neighbours& operator=(const Neighbours&) = delete;
 

@@ -301,7 +301,8 @@ void UninstallationRun::findLaterChanges(const Neighbours& neighbours)
 bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
 {
     const ChangeLock lock;
-    Neighbours neighbours(product_.system, actions_, Neighbours::Unfinished::included, log_);
+    settleUnfinished(product_.system, log_);
+    Neighbours neighbours(product_.system, actions_, Neighbours::Unfinished::included);
     const std::string& written = product_.records.actionLog; // by an installation that goes back
     const std::string currentLog = !written.empty()              ? written
                                    : isUnfinished_               ? unfinishedLogOf(installedLog)
@@ -429,6 +430,7 @@ void UninstallationRun::repeatLaterChanges()
     });
     if (laterChanges_.empty()) return;
     const ChangeLock lock;
+    settleUnfinished(product_.system, log_);
     Neighbours neighbours(product_.system, actions_);
     neighbours.repeat(laterChanges_);
     if (const auto error = neighbours.save(product_.changedRecords.get()))
