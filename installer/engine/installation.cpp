@@ -84,9 +84,9 @@ void Installation::releaseRunData()
 {
     product.payload.freeMemory();
     settleReplacedFiles();
-    if (const std::string& passing = product.records.passingBackup;
-        !passing.empty() && !product.records.backupLock.is_open())
-        product.settings.report->add(("FAILED to keep old files. They are in " + passing).c_str());
+    if (const std::string& backup = product.records.backupForFailure;
+        !backup.empty() && !product.records.backupLock.is_open())
+        product.settings.report->add(("FAILED to keep old files. They are in " + backup).c_str());
     earlier.removeSavedProducts();
 }
 
@@ -94,19 +94,19 @@ void Installation::releaseRunData()
 // where there is no room for that, and beside records that aren't published.
 void Installation::settleReplacedFiles()
 {
-    std::string& passing = product.records.passingBackup;
+    std::string& backup = product.records.backupForFailure;
     ParsedActionLog log;
-    if (passing.empty() || product.records.backupLock.is_open()) return;
+    if (backup.empty() || product.records.backupLock.is_open()) return;
     const bool isWanted =
         product.failed && !readActionLog(product.records.actionLog.c_str(), log) && !log.backupPath.empty();
     const auto error =
-        isWanted ? BackupFile::join(std::string(log.backupPath.view()), passing) : TUtils::ErrorCode();
+        isWanted ? BackupFile::join(std::string(log.backupPath.view()), backup) : TUtils::ErrorCode();
     if (error) {
         PConsole::print(product.settings.log, "ERROR: Keeping old files: %s", error.toString().c_str());
         return;
     }
-    platform::remove_file(passing);
-    passing.clear();
+    platform::remove_file(backup);
+    backup.clear();
 }
 
 bool Installation::unregisterThisInstallation()
@@ -158,7 +158,7 @@ int Installation::takeBack(InstallerUI& ui)
     std::string log, backup;
     product.description.getInstallLogFile(log);
     product.description.getInstallBackupFile(backup);
-    for (const std::string& path : {records.actionLog, records.backup, records.passingBackup, log, backup})
+    for (const std::string& path : {records.actionLog, records.backup, records.backupForFailure, log, backup})
         if (!path.empty()) platform::remove_file(path);
     return 0;
 }

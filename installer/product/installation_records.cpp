@@ -51,7 +51,7 @@ bool InstallationRun::openRecords()
         fail("ERROR: The product can't be installed in \"" + log + "\"");
         return false;
     }
-    if (!SavedProduct::makePassing(actionsPath_, passingLog_) || actions_.start(actionsPath_.c_str())) {
+    if (!SavedProduct::makeTemporary(actionsPath_, temporaryLog_) || actions_.start(actionsPath_.c_str())) {
         fail(temporaryFault());
         return false;
     }
@@ -122,7 +122,7 @@ void InstallationRun::placeLog()
     if (createFolder(folder)) return;
     platform::remove_remains_in(folder); // also of a log that was cut off while it was written
     actions_.moveTo(unfinishedLogOf(path));
-    if (actionsPath_ != actions_.path()) passingLog_.close(); // others may read it
+    if (actionsPath_ != actions_.path()) temporaryLog_.close(); // others may read it
     actionsPath_ = actions_.path();
     for (const std::string& log : cutOff_) {
         platform::remove_file(unfinishedLogOf(log));
@@ -257,9 +257,9 @@ void InstallationRun::backUp(std::vector<File>& batch)
 {
     for (File& file : batch)
         if (!file.error && file.differs) file.error = backUp(file);
-    if (backup_.isFlushed() && passing_.isFlushed()) return;
+    if (backup_.isFlushed() && backupForFailure_.isFlushed()) return;
     ErrorCode error = backup_.flush();
-    if (ErrorCode other = passing_.flush(); !error) error = std::move(other);
+    if (ErrorCode other = backupForFailure_.flush(); !error) error = std::move(other);
     if (ErrorCode logError = actions_.flush(); !error) error = std::move(logError);
     if (!error) return;
     for (File& file : batch)
@@ -272,7 +272,7 @@ void InstallationRun::backUp(std::vector<File>& batch)
 ErrorCode InstallationRun::backUp(File& file)
 {
     if (replaced_.contains(file.path)) {
-        ErrorCode error = passing_.changeInstalled(file.path, file.content);
+        ErrorCode error = backupForFailure_.changeInstalled(file.path, file.content);
         return error ? std::move(error) : backup_.changeInstalled(file.path, file.content);
     }
     const auto older = olderRecords_.find(file.place);
@@ -310,12 +310,12 @@ ErrorCode InstallationRun::backUp(File& file)
 ErrorCode InstallationRun::keepForFailure(const File& file)
 {
     if (olderFiles_.contains(file.place) && !neighbours_->haveFile(file.place)) return {};
-    std::string& path = product_.records.passingBackup;
+    std::string& path = product_.records.backupForFailure;
     if (path.empty()) {
-        path = backupPath_ + BackupFile::passing;
-        passing_.openForWrite(path.c_str()).release();
+        path = backupPath_ + BackupFile::forFailure;
+        backupForFailure_.openForWrite(path.c_str()).release();
     }
-    return passing_.addFile(file.path.c_str(), &file.content);
+    return backupForFailure_.addFile(file.path.c_str(), &file.content);
 }
 
 void InstallationRun::noteInstalled(const std::string& path)
@@ -323,7 +323,7 @@ void InstallationRun::noteInstalled(const std::string& path)
     const auto sum = sumOfFile(path.c_str());
     if (!sum) return;
     backup_.changeInstalled(path, *sum).release();
-    passing_.changeInstalled(path, *sum).release();
+    backupForFailure_.changeInstalled(path, *sum).release();
     if (const auto older = olderRecords_.find(neighbours_->placeOf(path)); older != olderRecords_.end())
         older->second.installed = *sum;
 }
@@ -352,7 +352,7 @@ ErrorCode InstallationRun::writeWholeBackup(const std::string& path)
 
 std::string InstallationRun::failedBackup() const
 {
-    return failed_ && !ui_.ignoreErrors() ? product_.records.passingBackup : std::string();
+    return failed_ && !ui_.ignoreErrors() ? product_.records.backupForFailure : std::string();
 }
 
 void InstallationRun::logCleanupItems()
@@ -372,7 +372,7 @@ void InstallationRun::publish()
     logCleanupItems();
     ErrorCode error = backup_.close();
     if (ErrorCode logError = actions_.close(); logError && !error) error = std::move(logError);
-    if (ErrorCode other = passing_.close(); !error) error = std::move(other);
+    if (ErrorCode other = backupForFailure_.close(); !error) error = std::move(other);
     if (!error) error = publishRecords();
     if (error) {
         keepRecords(error);
@@ -442,7 +442,7 @@ ErrorCode InstallationRun::publishRecords()
     const bool isJoined = !finalBackupPath_.empty() && !failedBackup().empty();
     if (isJoined) changes.remove(failedBackup());
     if (auto error = changes.commit(path)) return error;
-    if (isJoined) product_.records.passingBackup.clear();
+    if (isJoined) product_.records.backupForFailure.clear();
     if (neighbours) neighbours->noteChanges(old);
     return {};
 }

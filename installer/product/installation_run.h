@@ -119,11 +119,11 @@ class InstallationRun
 
     ActionLogWriter actions_;
     BackupFile backup_;
-    BackupFile passing_;                   // what returns only if this run fails
+    BackupFile backupForFailure_;          // what returns only if this run fails
     std::string actionsPath_, backupPath_; // until they are published
     std::string finalBackupPath_, descriptionPath_;
     std::set<std::string> rootsFiles_; // new ones that root acts on, also in a caller's home
-    platform::file passingLog_;        // the log's lock as long as that is a temporary file
+    platform::file temporaryLog_;      // the log's lock as long as that is a temporary file
     platform::file backupLock_;        // held while the backup isn't published
     std::set<std::string> logged_;     // places of files and shortcuts in the new log
     std::string olderLogPath_, olderBackupPath_;

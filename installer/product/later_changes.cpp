@@ -83,7 +83,7 @@ void Neighbours::repeat(const std::vector<LaterChange>& changes)
 
 bool Neighbours::isThere(const LaterChange& change) const
 {
-    if (change.value) return change.value->isMade();
+    if (change.value) return change.value->isInEffect();
     if (change.text) return system_.countInList(change.text->variable, change.text->text) > 0;
     std::vector<InsertionGroup> groups;
     FileLineModifier file;
@@ -152,7 +152,7 @@ void Neighbours::repeatInRegistry(const LaterChange& change)
     const bool isDone = value.kind == SettingChange::Kind::variable
                             ? system_.undoEnvironmentChange(record.c_str(), nullptr)
                             : system_.undoRegistryValue(record.c_str(), nullptr);
-    if (isDone && value.isMade()) noteRepeated(value, repeated.record());
+    if (isDone && value.isInEffect()) noteRepeated(value, repeated.record());
 }
 
 // In the logs of all who have made it.

@@ -100,8 +100,8 @@ Restored restoreUnfinished(SystemOperations& system, const std::string& log, con
     const std::string path = place + BackupFile::unfinished;
     if (place.empty()) return Restored::done;
     if (!isOwnRecord(path)) {
-        if (isOwnRecord(path + BackupFile::passing))
-            platform::remove_file(path + BackupFile::passing); // that one had succeeded
+        if (isOwnRecord(path + BackupFile::forFailure))
+            platform::remove_file(path + BackupFile::forFailure); // that one had succeeded
         return Restored::done;
     }
     const ChangeLock change;
@@ -115,8 +115,8 @@ Restored restoreUnfinished(SystemOperations& system, const std::string& log, con
     const std::vector<std::string> logs = system.findInstallLogs();
     std::set<std::string> others;
     if (unfinished.lineCount > 0) {
-        ErrorCode error = TUtils::systemFailure("restoreUnfinished", InstalledLog::takeBackUnmade(log, logs));
-        for (const std::string& part : {path + BackupFile::passing, path}) {
+        ErrorCode error = TUtils::systemFailure("restoreUnfinished", InstalledLog::noteUnmade(log, logs));
+        for (const std::string& part : {path + BackupFile::forFailure, path}) {
             Neighbours neighbours(system, unfinished, Neighbours::Unfinished::restored);
             if (!error && platform::examine(part)) error = neighbours.leaveReplaced(unfinished, part, log);
             others.insert(neighbours.inheritedFiles().begin(), neighbours.inheritedFiles().end());
@@ -481,15 +481,15 @@ std::string Neighbours::takeFile(std::string_view line)
     std::string path = pathIn(gone);
     if (!files_.contains(placeOf(path))) return {};
     if (const Line heir = findHeir(line); heir.log) {
-        const bool isMade = splitRecord(recordOf(gone)).first == "CREATE";
+        const bool isCreated = splitRecord(recordOf(gone)).first == "CREATE";
         const std::string_view record = recordOf(heir.log->lines()[heir.index].text);
         heirs_[heir.log][pathIn(firstLineOf(record))] = {.path = path,
-                                                         .isMade = isMade,
+                                                         .isCreated = isCreated,
                                                          .current = isRestoring_ ? sumOfFile(path.c_str())
                                                                                  : contentLeftBy(heir, path)};
         inheritedFiles_.insert(path);
         const auto [word, place] = splitRecord(firstLineOf(record));
-        std::string text = (isMade ? "CREATE" : std::string(word)) + "\t" + std::string(place);
+        std::string text = (isCreated ? "CREATE" : std::string(word)) + "\t" + std::string(place);
         if (const auto found = WrittenLine::find(line))
             text += WrittenLine{found->time, {"found", std::string(place)}}.text();
         heir.log->setRecord(heir.index, text);

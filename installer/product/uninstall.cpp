@@ -66,7 +66,7 @@ class UninstallationRun
     std::vector<std::string> findByWildcards();
 
   private:
-    bool findUnfinished(const std::string& log);
+    bool restoreCutOff(const std::string& log);
     void removeUnfinishedBackups();
     void noteFolders(const std::string& log);
     bool readCurrentLog(const std::string& path);
@@ -95,7 +95,7 @@ class UninstallationRun
     void removeByWildcard(const DescriptionElement& element);
     std::string folderOf(const DescriptionElement& element); // empty: nothing is to be removed
     void findFolders();
-    bool isMade(std::string folder) const;
+    bool isInMadeFolder(std::string folder) const;
     bool isSomebodys(const std::string& folder, const char* path) const;
     bool isOfOtherProduct(const char* path) const;
 
@@ -153,7 +153,7 @@ bool UninstallationRun::undoAll(bool mayStop)
 {
     std::string log;
     if (product_.description.getInstallLogFile(log) != 0) log.clear();
-    if (!findUnfinished(log) || !leaveToNeighbours(log)) return true;
+    if (!restoreCutOff(log) || !leaveToNeighbours(log)) return true;
     leaveAbsentDisks();
     if (actions_.isCut) fail("The installation's log is damaged. Some files of the product may be left.");
     keepUninstallerToTheEnd();
@@ -207,7 +207,7 @@ bool UninstallationRun::undoAll(bool mayStop)
 
 // What an installation that was cut off had replaced comes back first. Where there is no other log, its own
 // says what has to go. False when others still need its records.
-bool UninstallationRun::findUnfinished(const std::string& log)
+bool UninstallationRun::restoreCutOff(const std::string& log)
 {
     const std::string& written = product_.records.actionLog;
     isUnfinished_ = written.empty() ? !log.empty() && !platform::examine(log) && hasUnfinishedLog(log)
@@ -232,7 +232,7 @@ bool UninstallationRun::findUnfinished(const std::string& log)
 // Of an installation that goes back.
 void UninstallationRun::removeUnfinishedBackups()
 {
-    for (const std::string& path : {product_.records.backup, product_.records.passingBackup})
+    for (const std::string& path : {product_.records.backup, product_.records.backupForFailure})
         if (!path.empty()) platform::remove_file(path);
 }
 
@@ -279,8 +279,8 @@ void UninstallationRun::findMadeFiles()
             if (!isInBackup(line.view()) || WrittenLine::find(line.view())) continue;
             const std::string path(splitRecord(recordOf(line.view())).second);
             const auto file = stays.find(TUtils::plainPath(path));
-            const bool isMade = kind == ActionKind::shortcut || (file != stays.end() && !file->second);
-            if (isMade && std::ranges::count(records, path, &BackupFile::Record::path) == 0)
+            const bool isCreated = kind == ActionKind::shortcut || (file != stays.end() && !file->second);
+            if (isCreated && std::ranges::count(records, path, &BackupFile::Record::path) == 0)
                 line = (kind == ActionKind::file ? "FILE\tCREATE\t" : "SHORTCUT\tCREATE\t") + path;
         }
 }
@@ -443,7 +443,7 @@ std::vector<std::string> UninstallationRun::findBackups() const
 {
     std::vector<std::string> backups = {std::string(actions_.backupPath.view())};
     std::string earlier;
-    backups.push_back(product_.records.passingBackup);
+    backups.push_back(product_.records.backupForFailure);
     if (!product_.records.backup.empty() && product_.description.getInstallBackupFile(earlier) == 0)
         backups.push_back(earlier);
     std::erase_if(backups, [](const std::string& path) { return path.empty() || !platform::examine(path); });
@@ -657,7 +657,7 @@ void UninstallationRun::findFolders()
 }
 
 // Also true for what lies in such a folder.
-bool UninstallationRun::isMade(std::string folder) const
+bool UninstallationRun::isInMadeFolder(std::string folder) const
 {
     while (!folder.empty() && !madeFolders_.contains(folder))
         folder = folderAbove(folder);
@@ -668,8 +668,8 @@ bool UninstallationRun::isMade(std::string folder) const
 bool UninstallationRun::isSomebodys(const std::string& folder, const char* path) const
 {
     const std::string inside = folderAbove(path);
-    return (inside != folder && !isMade(inside) && !namedFolders_.contains(inside)) || path == notes_ ||
-           SavedProduct::isBeside(ownLog_, path) || isOfOtherProduct(path);
+    return (inside != folder && !isInMadeFolder(inside) && !namedFolders_.contains(inside)) ||
+           path == notes_ || SavedProduct::isBeside(ownLog_, path) || isOfOtherProduct(path);
 }
 
 // The log or the backup of a product that was installed in a folder of this one: its user's old files are
@@ -712,11 +712,12 @@ void UninstallationRun::removeByWildcard(const DescriptionElement& element)
 {
     const std::string folder = folderOf(element);
     if (folder.empty()) return;
-    InstallerFileUtils::removeFilesRecursive(
-        folder.c_str(), element.text(), product_.description.isOn(element, "DeleteDirs") && isMade(folder),
-        [&](const char* path) { return isSomebodys(folder, path); });
+    InstallerFileUtils::removeFilesRecursive(folder.c_str(), element.text(),
+                                             product_.description.isOn(element, "DeleteDirs") &&
+                                                 isInMadeFolder(folder),
+                                             [&](const char* path) { return isSomebodys(folder, path); });
     // A folder that was there before stays. Those above it go with the log's.
-    if (product_.description.isOn(element, "DeleteParentDirs") && isMade(folder))
+    if (product_.description.isOn(element, "DeleteParentDirs") && isInMadeFolder(folder))
         platform::remove_directory(folder);
     report("Delete: " + folder + "/" + element.text());
 }

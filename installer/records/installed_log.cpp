@@ -75,7 +75,7 @@ bool isMade(const LogLine& line, std::string_view before, const std::vector<std:
     case ActionKind::ini:
     case ActionKind::regVal: {
         const auto change = SettingChange::read(settingKindOf(*line.kind), recordOf(line.text));
-        return !change || change->isMade() || haveFound(*change, *line.kind, others);
+        return !change || change->isInEffect() || haveFound(*change, *line.kind, others);
     }
     default:
         return true;
@@ -134,7 +134,7 @@ std::optional<InstalledLog> InstalledLog::openUnfinished(const std::string& path
 }
 
 // The log names a change before it is made, and variables all at once.
-int InstalledLog::takeBackUnmade(const std::string& path, const std::vector<std::string>& logs)
+int InstalledLog::noteUnmade(const std::string& path, const std::vector<std::string>& logs)
 {
     auto log = read(unfinishedLogOf(path));
     if (!log) return 0;

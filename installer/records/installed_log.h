@@ -12,7 +12,7 @@ class InstalledLog
     // what is back. None as long as there is a backup: the installation goes on, or isn't settled.
     static std::optional<InstalledLog> openUnfinished(const std::string& path);
     // Its lines for changes that it hasn't come to count no more. `logs` are those of all products.
-    static int takeBackUnmade(const std::string& path, const std::vector<std::string>& logs);
+    static int noteUnmade(const std::string& path, const std::vector<std::string>& logs);
     std::string text() const;
     int save(); // when it has changed; see RecordChanges for several at once
     bool isChanged() const { return isChanged_; }

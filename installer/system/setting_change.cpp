@@ -132,7 +132,7 @@ bool SettingChange::isInSameFile(const SettingChange& other) const
            platform::real_folder(a.substr(0, name)) == platform::real_folder(b.substr(0, otherName));
 }
 
-bool SettingChange::isMade() const
+bool SettingChange::isInEffect() const
 {
     if (!written) return true;
     if (kind == Kind::ini) {

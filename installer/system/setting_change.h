@@ -29,7 +29,7 @@ struct SettingChange {
     std::string name() const;                            // of the place, for people
     // Something that was there already, and is of use to the product.
     bool isNothingNew() const { return old && old == written; }
-    bool isMade() const;                        // what was written is there
+    bool isInEffect() const;                    // what was written is there
     std::optional<std::string> current() const; // of a variable or the registry: what is there now
 
     Kind kind = Kind::variable;
