@@ -1,5 +1,6 @@
 #include "installer/engine/installer.h"
 #include "installer/product/installer_ui.h"
+#include "installer/product/neighbours.h"
 #include "installer/product/open_product.h"
 
 #include <algorithm>
@@ -31,6 +32,7 @@ ErrorCode readDescription(Installation& installation)
     product.description.initExcludedVariables();
     step("Initializing default values");
     try {
+        settleUnfinished(product.system, product.settings.log);
         if (installation.initValues() != 0)
             return ErrorCode::make(here, -1,
                                    "Problem with parsing XML Default values (This may indicate wrong "

@@ -5,7 +5,6 @@
 #include "installer/product/initial_values.h"
 #include "installer/product/installation_run.h"
 #include "installer/product/installer_ui.h"
-#include "installer/product/neighbours.h"
 #include "installer/product/run_files.h"
 #include "installer/product/triggers.h"
 #include "installer/product/uninstall.h"
@@ -18,7 +17,6 @@
 int Installation::initValues()
 {
     Description& about = product.description;
-    settleUnfinished(product.system, product.settings.log);
     const TUtils::CharString check = about.getGlobalSetting("PreviousInstallationCheck");
     const bool looksForEarlier = check.empty() || about.variables.evaluateCondition(check.c_str()) > 0;
     if (looksForEarlier) earlier.findEarlierInstallations();

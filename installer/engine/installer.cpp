@@ -5,6 +5,7 @@
 #include "installer/product/initial_values.h"
 #include "installer/product/installed_product.h"
 #include "installer/product/installer_ui.h"
+#include "installer/product/neighbours.h"
 #include "installer/product/open_product.h"
 #include "installer/system/errors.h"
 #include "installer/system/material_library_folder.h"
@@ -173,6 +174,7 @@ int Installer::readXmlAndInit()
         pages_.initColourTheme();
     }
     PConsole::print(log(), "Initializing default values");
+    settleUnfinished(system(), log());
     if (own_.initValues() != 0) {
         PConsole::print(
             log(), "ERROR: Parsing XML Default values (This may indicate wrong configuration file format)");

@@ -77,7 +77,7 @@ bool InstallationRun::openRecords()
     goOnAfter(neighbours_->newestTime());
     const bool isLogWritten = !actions_.getError();
     if (!isLogWritten) fail(temporaryFault());
-    if (!isLogWritten || !openBackup()) {
+    if (!isLogWritten || !restoreCutOff() || !openBackup()) {
         actions_.close().release();
         platform::remove_file(actionsPath_);
         return false;
@@ -155,21 +155,33 @@ void InstallationRun::noteInstallation()
                         TUtils::systemErrorText(error).c_str());
 }
 
+std::string InstallationRun::placeOfBackup() const
+{
+    std::string path = finalBackupPath_;
+    TUtils::editText(path, [](char* text) { return TUtils::removeDoubleSlashes(text), 0; });
+    return breaksActionLog(path) ? std::string() : path;
+}
+
+// This product's last installation. False when its old files can't come back, or others still need its
+// records.
+bool InstallationRun::restoreCutOff()
+{
+    std::string log, failure;
+    const std::string place = placeOfBackup();
+    product_.description.getInstallLogFile(log);
+    if (place.empty() || restoreUnfinished(product_.system, log, place, log_, failure) == Restored::done)
+        return true;
+    fail(failure);
+    return false;
+}
+
 // Beside its place, not in a temporary folder: when an installation is cut off, its user's old files are only
 // there, and the next one has to find them.
 bool InstallationRun::openBackup()
 {
-    std::string log, failure, path = finalBackupPath_;
-    TUtils::editText(path, [](char* text) { return TUtils::removeDoubleSlashes(text), 0; });
-    const bool hasPlace = !path.empty() && !breaksActionLog(path);
-    product_.description.getInstallLogFile(log);
-    if (hasPlace && restoreUnfinished(product_.system, log, path, log_, failure) != Restored::done) {
-        fail(failure);
-        return false;
-    }
     noteInstallation();
-    path += BackupFile::unfinished;
-    if (hasPlace && !createFolder(path.substr(0, path.find_last_of("/\\") + 1)) &&
+    const std::string place = placeOfBackup(), path = place + BackupFile::unfinished;
+    if (!place.empty() && !createFolder(path.substr(0, path.find_last_of("/\\") + 1)) &&
         backupLock_.open(path, platform::open_mode::create_private) == 0) {
         backupLock_.try_lock(true);
         backupPath_ = path;

@@ -38,6 +38,8 @@ class InstallationRun
     };
 
     bool openRecords();
+    std::string placeOfBackup() const; // empty: there is none
+    bool restoreCutOff();
     bool openBackup();
     void readOlderLog();
     void findCutOff();
