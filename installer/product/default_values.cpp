@@ -34,6 +34,14 @@ std::string cleaned(const std::string& path)
 constexpr NamedValue flagNames[] = {
     {"recalculate", variableRecalculate}, {"verbatim", variableVerbatim}, {"temporary", variableTemporary}};
 
+unsigned flagsOf(const DescriptionElement& element)
+{
+    unsigned flags = 0;
+    for (const TUtils::CharString& word : element.list("Flags"))
+        flags |= static_cast<unsigned>(valueOf(flagNames, word.c_str()));
+    return flags;
+}
+
 } // namespace
 
 // A type is known by its first letters, so that "registry_match" looks the plain value up first.
@@ -121,7 +129,8 @@ void DefaultValuesReader::declare(const DescriptionElement& element)
     for (const DataType& type : DataType::all)
         if (type.startsWithDefault && startsWith(element.get("DataType"), type.name))
             start = element.get("Default") ? element.get("Default") : type.start;
-    variables_.setVariable(element.get("Name"), "", "", 0, start);
+    // It may stay like this, when nothing is found for it.
+    variables_.setVariable(element.get("Name"), "", "", flagsOf(element) & variableTemporary, start);
 }
 
 void DefaultValuesReader::readValue(const DescriptionElement& element, const char* type, bool isAgain)
@@ -130,8 +139,7 @@ void DefaultValuesReader::readValue(const DescriptionElement& element, const cha
                       .name = element.get("Name"),
                       .text = element.text(),
                       .usual = element.get("Default")};
-    for (const TUtils::CharString& word : element.list("Flags"))
-        variable.flags |= static_cast<unsigned>(valueOf(flagNames, word.c_str()));
+    variable.flags = flagsOf(element);
     if (product_.description.isOn(element, "Recalculate")) variable.flags |= variableRecalculate;
     if (!isAgain && VariableManager::isValueResultOk(variables_.getValue(variable.name, variable.current))) {
         variable.keepsOld = keepsOld(element);

@@ -143,6 +143,7 @@ TEST_F(DefaultValues, LeaveOldOnesAlone)
     const std::string old = R"(
 <Value Name="OLD" DataType="value" UseOld="1">/new</Value>
 <Value Name="SECRET" DataType="value" Flags="temporary">s</Value>
+<Value Name="OTHER" DataType="installvar" AppName="None" Flags="temporary">DIR</Value>
 <Value Name="FOUND" DataType="envvar" Default="new">ZANTOR_NONE</Value>
 <Value Name="CHANGED" DataType="value">/new</Value>
 <Trigger Variable="CHANGED" Value="/newer"/>)";
@@ -160,7 +161,8 @@ TEST_F(DefaultValues, LeaveOldOnesAlone)
         EXPECT_EQ(value("CHANGED"), uninstalls ? "/old" : "/newer");
         EXPECT_EQ(value("LIB_DIR"), uninstalls ? "" : "/opt/a/bin/p/l");
         EXPECT_EQ(value("SECRET"), "s");
-        EXPECT_FALSE(product->description.isVariableAllowed("SECRET", excludeFromLog));
+        for (const char* name : {"SECRET", "OTHER"})
+            EXPECT_FALSE(product->description.isVariableAllowed(name, excludeFromLog)) << name;
         variables().setValue("DIR", "/t");
         EXPECT_EQ(value("BIN_DIR"), "/t/bin");
         EXPECT_EQ(value("LIB_DIR"), uninstalls ? "" : "/t/bin/p/l");
