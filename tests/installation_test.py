@@ -289,6 +289,24 @@ class Installation(ProductTest):
             self.assertFalse((self.folder / "registry/machine.registry").exists(), "it had this product alone")
             self.assertEqual((self.place / "install.backup").exists(), old == "new")
 
+    def test_a_cut_off_installation_waits_for_its_disk(self):
+        """What it had replaced there doesn't come back below the disk, whoever is installed meanwhile."""
+        store, disk = (self.target / name for name in ("store", "disk"))
+        for folder in (store, disk):
+            folder.mkdir()
+        other = self.pack("", {}, name="Q").rename(self.folder / "other.run")
+        dying = self.pack(f"<FN Dest='{disk}' BackupExisting='1'>old</FN>", {"old": "new"}, changes=f"""
+          <IniFiles><Add FileName='{disk}/app.ini' Section='S' Key='K'>new</Add></IniFiles>
+          <AdditionalInstall><RunProgram Wait='1' Arguments='-c &quot;kill -9 $PPID&quot;'>/bin/sh</RunProgram></AdditionalInstall>""")
+        done = self.run_program(*self.mounting(), "sh", "-c", f"""
+          mount -t tmpfs none {store} && printf mine >{store}/old && printf '[S]\nK=mine\n' >{store}/app.ini || exit
+          mount --bind {store} {disk}; {dying} -auto -VARIABLE_DIR={self.place}; umount {disk}
+          {other} -auto -VARIABLE_DIR={self.place}2; {dying} -auto -VARIABLE_DIR={self.place}; ls {disk}
+          mount --bind {store} {disk}; {other} -auto -VARIABLE_DIR={self.place}2; cat {store}/old
+          {self.place}/installer -auto -uninstall={self.place}/install.log -uninstallApp=P; cat {store}/app.ini""")
+        self.assertEqual(done.stdout, f"{success}The automatic installer has encountered an ERROR!\n{success}mine" + removed + "[S]\nK=mine\n", done.stderr)
+        self.assertIn(f"no disk is mounted in {disk}", done.stderr)
+
     def test_product_in_a_folder_of_another_one(self):
         outer = self.target / "outer"
         self.run_installer("-auto", f"-VARIABLE_DIR={outer}", installer=self.pack("", {}))

@@ -1,5 +1,6 @@
 #include "installer/product/neighbours.h"
 
+#include "installer/records/absent_changes.h"
 #include "installer/records/changed_records.h"
 #include "installer/records/logged_settings.h"
 #include "installer/records/record_changes.h"
@@ -114,6 +115,12 @@ Restored restoreUnfinished(SystemOperations& system, const std::string& log, con
     PConsole::print(console, "The last installation was cut off. Its backup is restored: %s", path.c_str());
     const std::vector<std::string> logs = system.findInstallLogs();
     std::set<std::string> others;
+    // What can't be found would count as never made, and old files would come back below the disk.
+    if (const auto changes = takeAbsentChanges(unfinished); !changes.empty()) {
+        failure = "FAILED to bring back what the last installation has replaced: no disk is mounted in " +
+                  changes[0].disk;
+        return Restored::failed;
+    }
     if (unfinished.lineCount > 0) {
         ErrorCode error = TUtils::systemFailure("restoreUnfinished", InstalledLog::noteUnmade(log, logs));
         for (const std::string& part : {path + BackupFile::forFailure, path}) {
