@@ -64,4 +64,21 @@ TEST(ActionLog, OfACutInstallationNamesWhatWasDone)
     EXPECT_EQ(log[ActionKind::file].length(), 2);
 }
 
+// A change that was cut off is looked for by its lines.
+TEST(ActionLog, LinesStandBeforeTheirChangeOnAnyDisk)
+{
+    scratch_folder scratch;
+    ActionLogWriter writer;
+    ASSERT_FALSE(writer.start((scratch / "log").c_str()));
+    for (const char* path : {"/p/install.xml", "/p/backup"})
+        writer.printLine(path);
+    const std::string record = "ADDAFTER\t/proc/host.conf\t/p/lines";
+    EXPECT_FALSE(writer.addInsertion(record, "1"));
+    EXPECT_FALSE(writer.addRecord("MODIFYFILE", record));
+    std::string text;
+    ASSERT_FALSE(writer.read("/b", text));
+    EXPECT_EQ(text, "/p/install.xml\r\n/b\r\nMOUNT\t/proc\r\nLINES\t" + record + "\t1\r\nMODIFYFILE\t" +
+                        record + "\r\n");
+}
+
 } // namespace
