@@ -269,6 +269,19 @@ class Installation(ProductTest):
             self.assertFalse((self.place / "installer").exists())
             self.assertEqual((self.place / "install.backup").exists(), old == "new")
 
+    def test_older_values_of_a_product_wait_for_its_newer_one(self):
+        """What the first version had replaced returns when the second one's value can be taken back."""
+        disk = self.target / "disk"
+        disk.mkdir()
+        first, second = (self.pack("", {}, changes=f"<IniFiles><Add FileName='{disk}/app.ini' Section='S' Key='K'>{text}</Add></IniFiles>",
+                                   after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / text) for text in ("one", "two"))
+        remove = f"{self.place}/installer -auto -uninstall={self.place}/install.log -uninstallApp=P"
+        done = self.run_program(*self.mounting(), "sh", "-c", f"""
+          mount -t tmpfs none {disk} && printf '[S]\nK=mine\n' >{disk}/app.ini || exit
+          {first} -auto -VARIABLE_DIR={self.place}; {second} -auto -VARIABLE_DIR={self.place}
+          mount -o remount,ro {disk}; {remove}; mount -o remount,rw {disk}; {remove}; cat {disk}/app.ini""")
+        self.assertEqual(done.stdout, success * 2 + removed_with_errors + removed + "[S]\nK=mine\n", done.stderr)
+
     def test_uninstalling_while_a_disk_is_away(self):
         """What can't be looked at isn't gone. Once more, as the disk may never come back."""
         store, disk, link = (self.target / name for name in ("store", "disk", "link"))

@@ -88,6 +88,7 @@ class UninstallationRun
     bool isOldFileLeft(std::string_view line) const;
     bool undo(ActionKind kind, const char* rest);
     bool undoInsertion(const std::string& record);
+    bool undoIniChange(const char* record);
     bool undoFile(std::string_view rest);
     bool removeFile(const std::string& path);
     void removeFolders(std::string_view rest);
@@ -117,6 +118,7 @@ class UninstallationRun
     std::string installedLog_;                       // its lines are known, and others look at it
     std::vector<std::string> unnoted_;               // what is undone, as long as the log has no room for it
     std::map<std::string, std::string> sharedFiles_; // lines for those that have replaced another product's
+    std::vector<SettingChange> stuckValues_;         // of INI files
     std::set<std::string> madeFolders_;              // by the installation
     std::set<std::string> namedFolders_;             // in its log
     std::string ownLog_;                             // where that lies when nothing is cut off
@@ -564,7 +566,7 @@ bool UninstallationRun::undo(ActionKind kind, const char* rest)
         system.undoRegistryKey(rest, &ui_);
         return true;
     case ActionKind::ini:
-        return tried(system.undoIniChange(rest, &ui_));
+        return tried(undoIniChange(rest));
     case ActionKind::env:
         return tried(system.undoEnvironmentChange(rest, &ui_));
     default:
@@ -579,6 +581,19 @@ bool UninstallationRun::undoInsertion(const std::string& record)
     const std::string objection = lines ? "" : objectionTo(record.substr(record.rfind('\t') + 1));
     if (!objection.empty()) fail(objection);
     return product_.system.undoFileModification(record.c_str(), lines, othersLines_[fileIn(record)], &ui_);
+}
+
+// An update may have changed its product's own value. While that can't be taken back, what the first version
+// had replaced has to wait: it would count as somebody's newer value, and be done.
+bool UninstallationRun::undoIniChange(const char* record)
+{
+    const auto change = SettingChange::read(SettingChange::Kind::ini, record);
+    const bool waits = change && std::ranges::any_of(stuckValues_, [&](const SettingChange& later) {
+                           return later.isSamePlace(*change);
+                       });
+    if (waits || product_.system.undoIniChange(record, &ui_)) return !waits;
+    if (change) stuckValues_.push_back(*change);
+    return false;
 }
 
 // "CREATE" or "OVER", a tab and the path.
