@@ -117,6 +117,7 @@ TEST(OtherWriters, CanMakeWhatIsNotThereYet)
     const std::pair<const char*, bool> cases[] = {{"/usr/bin/env", true},
                                                   {"usr/bin/env", false},
                                                   {"/tmp/none.so", false},
+                                                  {"/usr/bin", false}, // the toolkit would try "/usr/bin.so"
                                                   {"/tmp\\..\\usr/bin/env", false}};
     for (const auto& [path, is_safe] : cases)
         EXPECT_EQ(only_root_can_change(path), is_safe) << path;

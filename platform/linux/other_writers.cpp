@@ -134,11 +134,11 @@ std::string find_other(const trusted_people& trusted, const std::string& path, c
     return {};
 }
 
-// `rest` is a whole path. Also tells whether all of it is there already.
-std::optional<other_writer> find_on_the_way(const trusted_people& trusted, std::string rest, bool& exists)
+// `rest` is a whole path. Also tells whether a file is there already.
+std::optional<other_writer> find_on_the_way(const trusted_people& trusted, std::string rest, bool& is_file)
 {
     constexpr int most_links = 40; // as the system has it
-    exists = false;
+    is_file = false;
     std::string done;
     // From the top: what nobody else could exchange so far is the same when the system walks there.
     for (int links = 0; links < most_links;) {
@@ -158,7 +158,7 @@ std::optional<other_writer> find_on_the_way(const trusted_people& trusted, std::
         }
         const std::size_t start = rest.find_first_not_of('/');
         if (start == rest.npos) {
-            exists = true;
+            is_file = S_ISREG(status.st_mode);
             return std::nullopt;
         }
         const std::size_t end = std::min(rest.find('/', start), rest.size());
@@ -178,14 +178,14 @@ std::optional<other_writer> find_other_writer(std::string_view path)
 {
     std::optional<caller> who = served_caller();
     if (who && !who->may_be_root) who.reset();
-    bool exists;
-    return find_on_the_way(trusted_people(who), native_path(absolute_path(path)), exists);
+    bool is_file;
+    return find_on_the_way(trusted_people(who), native_path(absolute_path(path)), is_file);
 }
 
 bool only_root_can_change(const std::string& path)
 {
-    bool exists;
-    return path.starts_with('/') && !find_on_the_way(trusted_people(std::nullopt), path, exists) && exists;
+    bool is_file;
+    return path.starts_with('/') && !find_on_the_way(trusted_people(std::nullopt), path, is_file) && is_file;
 }
 
 } // namespace platform
