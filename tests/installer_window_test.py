@@ -239,6 +239,19 @@ class InstallerWindow(InstallerWindowTest):
             self.answer("Cancel confirmation", "alt+y")
             self.assertEqual(self.installer.wait(), 1)
 
+    def test_starts_no_program_that_the_display_names(self):
+        """Root's windows look there for the address of a screen reader."""
+        if os.geteuid() != 0:
+            self.skipTest("only root has something to lose")
+        program = self.folder / "program"
+        program.write_text(f"#!/bin/sh\ntouch {self.folder}/left\n")
+        program.chmod(0o755)
+        setting = "xprop", "-root", "-f", "AT_SPI_BUS", "8s", "-set", "AT_SPI_BUS", f"unixexec:path={program}"
+        self.assertEqual(self.start_program(*setting).wait(), 0)
+        self.addCleanup(self.screen.tool, "xprop -root -remove AT_SPI_BUS")
+        self.start(f"<First>{buttons}</First>")
+        self.assertFalse((self.folder / "left").exists())
+
     def test_sample_product_by_keyboard_alone(self):
         place = self.folder / "a"
         self.installer = self.start_installer(f"-VARIABLE_DIR={place}", installer=programs.parent / "sample_products" / "a")
