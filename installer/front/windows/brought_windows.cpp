@@ -52,14 +52,17 @@ ErrorCode unpack(Library& library)
     std::memcpy(&size, packed.end() - sizeof size, sizeof size);
     const std::unique_ptr<libdeflate_decompressor, decltype(&libdeflate_free_decompressor)> decompressor(
         libdeflate_alloc_decompressor(), libdeflate_free_decompressor);
-    if (!decompressor) return TUtils::systemFailure("loadWindows", ENOMEM);
     bool isWhole = false;
-    const int error = platform::make_memory_file(library.content, library.name, size, [&](char* content) {
-        isWhole = libdeflate_gzip_decompress(decompressor.get(), packed.data(), packed.size(), content, size,
-                                             nullptr) == LIBDEFLATE_SUCCESS;
-    });
-    if (error == 0 && !isWhole) return ErrorCode::make("loadWindows", -1, "this file is damaged");
-    return TUtils::systemFailure("loadWindows", error);
+    int error = ENOMEM;
+    if (decompressor) {
+        error = platform::make_memory_file(library.content, library.name, size, [&](char* content) {
+            isWhole = libdeflate_gzip_decompress(decompressor.get(), packed.data(), packed.size(), content,
+                                                 size, nullptr) == LIBDEFLATE_SUCCESS;
+        });
+    }
+    if (isWhole) return {};
+    if (error == 0) return ErrorCode::make("loadWindows", -1, "this file is damaged");
+    return ErrorCode::make("loadWindows", error, "it can't be unpacked%s", TUtils::reasonOf(error).c_str());
 }
 
 } // namespace
