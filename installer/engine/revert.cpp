@@ -186,6 +186,7 @@ int EarlierProducts::restoreSavedProducts(InstallerUI* ui)
     settleUnfinished(product_.system, product_.settings.log);
     const std::vector<LaterChange> later =
         Neighbours(product_.system, {}).findChangesSince(savedProducts_.front().time);
+    if (product_.changedRecords) product_.changedRecords->takeRoom();
     // The last one first: each was saved after those before it had gone.
     for (auto saved = savedProducts_.rbegin(); saved != savedProducts_.rend(); ++saved) {
         if (unpackBackup(ui, *saved)) continue;

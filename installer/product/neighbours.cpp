@@ -625,7 +625,8 @@ ErrorCode Neighbours::prepare(RecordChanges& changes, ChangedRecords* old)
         const bool isHeir = heir != heirs_.end(), hasOldFiles = oldFiles != changedOldFiles_.end();
         if (!isHeir && !isChanged(log)) continue;
         const std::string backup = isHeir || hasOldFiles ? log.backupPath() : "";
-        if (old) old->keep(log.path(), backup);
+        if (old && !old->keep(log.path(), backup))
+            return ErrorCode::make("Neighbours::prepare", -1, "%s can't be saved", log.path().c_str());
         if (hasOldFiles)
             if (auto error = changeOldFiles(backup, oldFiles->second, changes)) return error;
         if (isHeir)

@@ -4,12 +4,12 @@
 
 #include <algorithm>
 
-void ChangedRecords::keep(const std::string& log, const std::string& backup)
+bool ChangedRecords::keep(const std::string& log, const std::string& backup)
 {
-    const auto [product, isNew] = products_.try_emplace(log);
-    Records& records = product->second;
-    const bool isLost = isNew ? !copy(records, log) : records.empty() || !isAsLeft(records);
-    if (isLost || (!backup.empty() && !copy(records, backup))) records.clear();
+    Records& records = products_[log];
+    if (!isAsLeft(records)) records.clear();
+    if (records.empty() && changed_.contains(log)) return true; // somebody else has changed it since
+    return copy(records, log) && (backup.empty() || copy(records, backup));
 }
 
 bool ChangedRecords::copy(Records& records, const std::string& path)
@@ -22,12 +22,15 @@ bool ChangedRecords::copy(Records& records, const std::string& path)
     if (copy.copy.empty()) return false;
     place_.copies.push_back(copy);
     if (copyWhole(file, copy.copy)) return false;
-    records[path].copy = copy;
+    Record& record = records[path];
+    record.copy = copy;
+    record.left = sumOfFile(copy.copy.c_str()); // the change may fail
     return true;
 }
 
 void ChangedRecords::noteChange(const std::string& log)
 {
+    changed_.insert(log);
     for (auto& [path, record] : products_[log])
         record.left = sumOfFile(path.c_str());
 }
@@ -39,20 +42,36 @@ bool ChangedRecords::isAsLeft(const Records& records)
     });
 }
 
+void ChangedRecords::takeRoom()
+{
+    for (const std::string& log : changed_)
+        for (auto& [path, record] : products_[log]) {
+            PFileStream copy;
+            record.next = std::make_unique<platform::file_replacement>();
+            if (copy.OpenFile(record.copy.copy.c_str(), PFileStream::readAccess, PFileStream::sequential) ||
+                record.next->open(path, record.copy.access) != 0 || copyInto(*record.next, copy))
+                record.next.reset(); // its folder may come back first
+        }
+}
+
 bool ChangedRecords::restore(PConsole* console)
 {
     bool done = true;
-    for (const auto& [log, records] : products_) {
+    for (const std::string& log : changed_) {
+        const Records& records = products_[log];
         if (records.empty() || !isAsLeft(records)) {
             PConsole::print(console, "Another installer has changed %s, so it stays", log.c_str());
             continue;
         }
-        for (const auto& [path, record] : records)
+        for (const auto& [path, record] : records) {
+            if (record.next && record.next->commit() == 0) continue;
             if (const auto error = copyWhole(record.copy.copy, path, record.copy.access)) {
                 PConsole::print(console, "ERROR: Restoring %s: %s", path.c_str(), error.toString().c_str());
                 done = false;
             }
+        }
     }
     products_.clear();
+    changed_.clear();
     return done;
 }

@@ -2,9 +2,12 @@
 
 #include "installer/records/content_sum.h"
 #include "installer/records/saved_product.h"
+#include "platform/replace_file.h"
 #include "utility/console.h"
 
 #include <map>
+#include <memory>
+#include <set>
 
 // The logs and backups of other installed products as they were before this run changed them. When the
 // version that went comes back, so do they, unless another installer has changed them meanwhile.
@@ -16,14 +19,17 @@ class ChangedRecords
     ChangedRecords(const ChangedRecords&) = delete;
     ChangedRecords& operator=(const ChangedRecords&) = delete;
 
-    void keep(const std::string& log, const std::string& backup); // before a change; the backup may be empty
-    void noteChange(const std::string& log);                      // after it
-    bool restore(PConsole* console);                              // false when something can't be written
+    // Before a change, which may not be made if this fails. The backup may be empty.
+    bool keep(const std::string& log, const std::string& backup);
+    void noteChange(const std::string& log); // after it
+    void takeRoom();                         // for what comes back, before large files fill the disk
+    bool restore(PConsole* console);         // false when something can't be written
 
   private:
     struct Record {
         SavedProduct::Copy copy;
         std::optional<ContentSum> left; // as this run has left it
+        std::unique_ptr<platform::file_replacement> next;
     };
     using Records = std::map<std::string, Record>; // by path
 
@@ -32,4 +38,5 @@ class ChangedRecords
 
     SavedProduct place_;
     std::map<std::string, Records> products_; // by their logs; empty for one that can't come back
+    std::set<std::string> changed_;           // by this run
 };
