@@ -54,8 +54,9 @@ class ProductSequences(ProductTest):
         """For the products alone, as long as this lasts."""
         if os.geteuid() or ctypes.CDLL(None).unshare(0x20000):  # CLONE_NEWNS
             self.skipTest("no mounts of one's own here")
-        for command in ("mount --make-rprivate /", f"mount -t tmpfs -o size=100m tmpfs {self.target}"):
-            subprocess.run(command.split(), check=True)
+        # In a changed root this fails, as that is no mount point: then it's for whoever has made it.
+        subprocess.run(["mount", "--make-rprivate", "/"], stderr=subprocess.DEVNULL)
+        subprocess.run(["mount", "-t", "tmpfs", "-o", "size=100m", "tmpfs", self.target], check=True)
         self.has_small_disk = True
         try:
             yield
