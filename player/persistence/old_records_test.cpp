@@ -386,7 +386,7 @@ TEST(old_records, colour_corrections)
     sample.set_lift(2, 7);
     sample.set_temperature(5000);
     sample.set_lookup_table("film", img::make_lookup_table_1d(std::vector<double>(3072, 0.5), true));
-    for (int version = 0; version <= 7; version++) {
+    for (int version = 0; version <= record<img::transfer>::version; version++) {
         const img::transfer read = read_transfer(version, [&](archive_sink& to) {
             const auto one_or_all = [&](int value) {
                 version >= 5 ? to("", triple{value, value, value}) : to("", value);
