@@ -96,7 +96,7 @@ class InstallerWindow(InstallerWindowTest):
           <Button Action="ExitConfirmed" x="100" y="10" Condition="'[STAYS]'=='1'">&amp;Exit</Button></ExitConfirmation>"""
         values = "<DefValues><Value Name='STAYS' DataType='value'>0</Value></DefValues>"
         window = self.start(f"""<First>{buttons}<Button x="10" y="100" Action="[STAYS]='1'">&amp;Übrig</Button>
-          <Button x="10" y="150" Condition="'[STAYS]'=='2'">Hidden</Button></First>""", theme + confirmation + values)
+          <Button x="10" y="150" Condition="'[STAYS]'=='1'">Hidden</Button></First>""", theme + confirmation + values)
         self.still_picture(window)
         button, nothing = (64, 80, 96), (16, 32, 48)
         page = {"p205_15": button, "p15_105": button, "p15_155": nothing}
@@ -106,7 +106,9 @@ class InstallerWindow(InstallerWindowTest):
         window.key("alt+e")  # its condition doesn't hold
         window.key("alt+r")
         self.expect(window, **page)
-        window.key("alt+udiaeresis", "alt+e", "alt+e")
+        # xdotool gives some key this letter for a moment; a program on a busy machine may look too late.
+        wait_for(lambda: window.key("alt+udiaeresis") or window.picture().pixel(15, 155) == button, "another button")
+        window.key("alt+e", "alt+e")
         self.assertEqual(self.installer.wait(), 1)
 
     def test_what_cannot_begin_says_so(self):
