@@ -19,8 +19,4 @@ int send_local_datagram(std::uint16_t port, std::string_view bytes, int patience
 // anything for a minute.
 bool is_next_datagram_own(int socket);
 
-// Whether the port is in use, and by nobody but the user of this process. A machine has many addresses, and
-// another user may hold the same port at one of them.
-bool is_own_datagram_port(std::uint16_t port);
-
 } // namespace platform

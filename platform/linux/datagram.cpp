@@ -157,6 +157,18 @@ int send_and_wait(int socket, std::uint16_t port, std::string_view bytes, int pa
     }
 }
 
+// Whether the port is in use, and by nobody but the user of this process. A machine has many addresses, and
+// another user may hold the same port at one of them.
+bool is_own_datagram_port(std::uint16_t port)
+{
+    port_users users;
+    look_at_sockets(port, [&](const listed_socket& at) {
+        users.used = true;
+        users.own = users.own && at.user == getuid();
+    });
+    return users.used && users.own;
+}
+
 } // namespace
 
 int send_local_datagram(std::uint16_t port, std::string_view bytes, int patience)
@@ -195,16 +207,6 @@ bool is_next_datagram_own(int socket)
     }
     // Any other socket of this user may have got the port after a stranger had sent from it.
     return clock_ms() - last_stranger > calm_time;
-}
-
-bool is_own_datagram_port(std::uint16_t port)
-{
-    port_users users;
-    look_at_sockets(port, [&](const listed_socket& at) {
-        users.used = true;
-        users.own = users.own && at.user == getuid();
-    });
-    return users.used && users.own;
 }
 
 } // namespace platform
