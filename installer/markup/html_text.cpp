@@ -3,6 +3,7 @@
 #include "installer/markup/list_prefixes.h"
 #include "installer/markup/readable_text.h"
 #include "utility/ascii.h"
+#include "utility/wide_converter.h"
 
 #include <algorithm>
 #include <charconv>
@@ -42,20 +43,10 @@ bool holds(const auto& names, std::string_view name)
 
 void append(std::string& text, char32_t character)
 {
-    const auto add = [&](char32_t bits) { text += static_cast<char>(bits); };
-    if (character < 0x80) return add(character);
-    if (character < 0x800) {
-        add(0xc0 | character >> 6);
-    } else {
-        if (character < 0x10000) {
-            add(0xe0 | character >> 12);
-        } else {
-            add(0xf0 | character >> 18);
-            add(0x80 | (character >> 12 & 63));
-        }
-        add(0x80 | (character >> 6 & 63));
-    }
-    add(0x80 | (character & 63));
+    const auto unit = [](char32_t bits) { return static_cast<char16_t>(bits); };
+    const char16_t one[] = {unit(character), 0};
+    const char16_t pair[] = {unit(0xd7c0 + (character >> 10)), unit(0xdc00 | (character & 0x3ff)), 0};
+    text += TUtils::WideConverter::fromWide(character < 0x10000 ? one : pair).utf8();
 }
 
 // "amp" or "#38"; 0 when there is none of this name.
