@@ -76,6 +76,10 @@ TEST(FileModification, LeavesLinesOfOthersThatBeginAlike)
          {"a"},
          {{{}, {"a", "b", "c"}}, {{}, {"a", "b"}}},
          "anchor\na\nb\nc\na\nb\n"},
+        {"anchor\na\nb\nc\na\nb\n", // of an installation that was cut off, only the log has the second one
+         {"a", "b"},
+         {{{}, {"a", "b", "c"}}, {{}, {"a"}}},
+         "anchor\na\nb\nc\n"},
         {"anchor\na\nb\n", {"a"}, grouped({"a", "b"}), "anchor\na\nb\n"}, // somebody has deleted ours
         {"anchor\nb\nc\na\n", {"a", "b", "c"}, {}, "anchor\n"}, // an earlier installer has removed {"a"}
         {"anchor\nb\na\n", {"a", "b"}, grouped({"b", "a"}), "anchor\nb\na\n"},
