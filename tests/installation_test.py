@@ -560,6 +560,17 @@ class Installation(ProductTest):
         self.assertEqual(done.stdout, removed_with_errors)
         self.assertIn("FAILED to take the product out of the list of installed ones\n", done.stderr)
 
+    def test_nothing_changes_without_room_for_the_log(self):
+        ini = self.target / "app.ini"
+        ini.write_text("[S]\nK=mine\n")
+        packed = self.pack("", {}, changes=f"<IniFiles><Add FileName='{ini}' Section='S' Key='K'>1</Add></IniFiles>")
+        done = self.run_program(*self.mounting(), "sh", "-c", f"""
+          mkdir {self.target}/V && mount -t tmpfs -o size=4k none {self.target}/V || exit
+          cat /dev/zero >{self.target}/V/full 2>/dev/null
+          {packed} -auto -VARIABLE_DIR={self.place}; ls {self.target}/V""")
+        self.assertIn(f"There is not enough space in {self.place}/\n", done.stderr)
+        self.assertEqual((ini.read_text(), done.stdout.splitlines()[-1]), ("[S]\nK=mine\n", "full"))
+
     def test_uninstalling_on_a_full_disk(self):
         ini = self.target / "app.ini"
         packed = self.pack("<FN Dest='[DIR]'>a</FN>", {"a": "1" * 10000}, changes=f"""<IniFiles>

@@ -12,6 +12,7 @@
 #include "utility/path.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 // The action log and the backup of an installation: without them nothing can be uninstalled.
@@ -30,6 +31,18 @@ bool isFile(std::string_view line)
 std::string_view pathIn(std::string_view line)
 {
     return line.substr(line.rfind('\t') + 1);
+}
+
+// With the separator at its end.
+std::string folderOf(const std::string& path)
+{
+    return path.substr(0, path.find_last_of("/\\") + 1);
+}
+
+bool areStillThere(const std::string& newFolders)
+{
+    const auto levels = newFoldersOf(newFolders);
+    return !levels.empty() && platform::examine(levels.front());
 }
 
 // Of somebody's own file that has a record's name.
@@ -77,12 +90,11 @@ bool InstallationRun::openRecords()
     goOnAfter(neighbours_->newestTime());
     const bool isLogWritten = !actions_.getError();
     if (!isLogWritten) fail(temporaryFault());
-    if (!isLogWritten || !restoreCutOff() || !openBackup()) {
+    if (!isLogWritten || !restoreCutOff() || !placeRecords()) {
         actions_.close().release();
         platform::remove_file(actionsPath_);
         return false;
     }
-    placeLog();
     readOlderInsertions();
     readOlderBackup();
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
@@ -99,6 +111,28 @@ void InstallationRun::findCutOff()
         return;
     for (const std::string& log : product_.system.findNotedLogs(name))
         if (log != own && !platform::examine(log) && InstalledLog::openUnfinished(log)) cutOff_.insert(log);
+}
+
+// False on a full disk: what was changed without them couldn't be taken back.
+bool InstallationRun::placeRecords()
+{
+    std::string log;
+    product_.description.getInstallLogFile(log);
+    const std::string folder = folderOf(log);
+    const std::vector<std::string> newLevels = missingLevels(folder);
+    noteInstallation();
+    const int lacks = platform::lacks_of_room();
+    if (!openBackup()) return false;
+    if (platform::lacks_of_room() == lacks) placeLog();
+    if (platform::lacks_of_room() == lacks) return true;
+    fail(actions_.getError() ? temporaryFault() : "ERROR: There is not enough space in " + folder);
+    backup_.close().release();
+    platform::remove_file(backupPath_);
+    for (const std::string& level : newLevels)
+        platform::remove_directory(level);
+    if (!hasUnfinishedLog(log) && std::ranges::none_of(product_.system.findNewFolders(log), areStillThere))
+        product_.system.forgetInstallation(log);
+    return false;
 }
 
 // When this installation is cut off, the next one has to know what it has changed. What was cut off in other
@@ -118,10 +152,11 @@ void InstallationRun::placeLog()
                 else
                     actions_.printLine(line.c_str());
     }
-    const std::string folder = path.substr(0, path.find_last_of("/\\") + 1);
+    const std::string folder = folderOf(path);
     if (createFolder(folder)) return;
     platform::remove_remains_in(folder); // also of a log that was cut off while it was written
     actions_.moveTo(unfinishedLogOf(path));
+    if (actions_.path() != unfinishedLogOf(path)) return;       // those of others are still needed
     if (actionsPath_ != actions_.path()) temporaryLog_.close(); // others may read it
     actionsPath_ = actions_.path();
     for (const std::string& log : cutOff_) {
@@ -138,13 +173,10 @@ void InstallationRun::noteInstallation()
     if (product_.description.getInstallLogFile(log) != 0) return;
     std::vector<std::string> folders;
     if (!platform::examine(log) && !hasUnfinishedLog(log)) folders = product_.system.findNewFolders(log);
-    std::erase_if(folders, [](const std::string& record) {
-        const auto levels = newFoldersOf(record);
-        return levels.empty() || !platform::examine(levels.front());
-    });
+    std::erase_if(folders, std::not_fn(areStillThere));
     for (const std::string& record : folders)
         actions_.addRecord("DIR", record).release();
-    const std::string folder = log.substr(0, log.find_last_of("/\\") + 1);
+    const std::string folder = folderOf(log);
     if (const std::size_t count = missingLevels(folder).size(); count > 0)
         folders.push_back(std::to_string(count) + "\t" + folder);
     const bool isKnown = product_.description.getProductFullname(name) == 0 &&
@@ -179,9 +211,8 @@ bool InstallationRun::restoreCutOff()
 // there, and the next one has to find them.
 bool InstallationRun::openBackup()
 {
-    noteInstallation();
     const std::string place = placeOfBackup(), path = place + BackupFile::unfinished;
-    if (!place.empty() && !createFolder(path.substr(0, path.find_last_of("/\\") + 1)) &&
+    if (!place.empty() && !createFolder(folderOf(path)) &&
         backupLock_.open(path, platform::open_mode::create_private) == 0) {
         backupLock_.try_lock(true);
         backupPath_ = path;

@@ -40,6 +40,7 @@ class InstallationRun
     bool openRecords();
     std::string placeOfBackup() const; // empty: there is none
     bool restoreCutOff();
+    bool placeRecords();
     bool openBackup();
     void readOlderLog();
     void findCutOff();
