@@ -166,7 +166,10 @@ Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours, Un
         if (!known.insert(path).second) continue;
         hasLostLogs_ = hasLostLogs_ || !(platform::examine(path) || hasUnfinishedLog(path));
         if (unfinished == Unfinished::included) add(InstalledLog::openUnfinished(path), false);
-        add(InstalledLog::open(path), !isRestoring_);
+        if (unfinished == Unfinished::unsettled)
+            add(InstalledLog::openUnsettled(path), false);
+        else
+            add(InstalledLog::open(path), !isRestoring_);
     }
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut, ActionKind::dir})
         forEach(kind, [&](Line line, std::string_view text) {

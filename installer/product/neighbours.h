@@ -38,8 +38,9 @@ Restored restoreUnfinished(SystemOperations& system, const std::string& log, con
 class Neighbours
 {
   public:
-    // Installations that were cut off can be neighbours, too, or the one that is restored just now.
-    enum class Unfinished { left, included, restored };
+    // Installations that were cut off can be neighbours, too, or the one that is restored just now, or none
+    // but those whose old files aren't back yet.
+    enum class Unfinished { left, included, restored, unsettled };
     // Only reads, so settleUnfinished() comes before, unless it is what restores. The logs of `others` say
     // nothing of neighbours.
     Neighbours(SystemOperations& system, const ParsedActionLog& ours,

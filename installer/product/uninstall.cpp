@@ -20,6 +20,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <functional>
 #include <set>
 
 namespace {
@@ -72,10 +73,11 @@ class UninstallationRun
     bool readCurrentLog(const std::string& path);
     void findMadeFiles();
     void findLaterChanges(const Neighbours& neighbours);
+    bool settleOthers();
     bool leaveToNeighbours(const std::string& installedLog);
     void leaveAbsentDisks();
     void keepUninstallerToTheEnd();
-    void makeRoom();
+    void makeRoom(const std::function<bool(const std::string&)>& isShared);
     void restoreBackup();
     std::vector<std::string> findBackups() const;
     void repeatLaterChanges();
@@ -159,7 +161,7 @@ bool UninstallationRun::undoAll(bool mayStop)
     leaveAbsentDisks();
     if (actions_.isCut) fail("The installation's log is damaged. Some files of the product may be left.");
     keepUninstallerToTheEnd();
-    makeRoom();
+    makeRoom([](const std::string&) { return false; }); // that was left to others
     restoreBackup();
     for (const ActionKind kind :
          {ActionKind::regVal, ActionKind::regKey, ActionKind::firewall, ActionKind::shortcut,
@@ -299,11 +301,36 @@ void UninstallationRun::findLaterChanges(const Neighbours& neighbours)
         }
 }
 
+// Others that were cut off get nothing of what this product leaves before their old files are back. Where a
+// full disk has no room for those, files that nobody else has make some. False while it has none.
+bool UninstallationRun::settleOthers()
+{
+    settleUnfinished(product_.system, log_);
+    if (!lacksRoom()) return true;
+    const Neighbours installed(product_.system, actions_);
+    Neighbours unsettled(product_.system, actions_, Neighbours::Unfinished::unsettled);
+    keepUninstallerToTheEnd();
+    makeRoom([&](const std::string& path) {
+        return installed.haveFile(installed.placeOf(path)) || unsettled.haveFile(unsettled.placeOf(path));
+    });
+    settleUnfinished(product_.system, log_);
+    Neighbours left(product_.system, actions_, Neighbours::Unfinished::unsettled);
+    for (const ActionKind kind :
+         {ActionKind::file, ActionKind::shortcut, ActionKind::env, ActionKind::ini, ActionKind::regVal})
+        for (const TUtils::CharString& line : actions_[kind]) {
+            const std::string name = left.takeOver(kind, line.view());
+            if (name.empty()) continue;
+            fail("FAILED to leave " + name + " to an installation that was cut off: a disk is full");
+            return false;
+        }
+    return true;
+}
+
 // False when nothing can be removed: whoever repeats this has to know what it has taken back.
 bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
 {
     const ChangeLock lock;
-    settleUnfinished(product_.system, log_);
+    if (!settleOthers()) return false;
     Neighbours neighbours(product_.system, actions_, Neighbours::Unfinished::included);
     const std::string& written = product_.records.actionLog; // by an installation that goes back
     const std::string currentLog = !written.empty()              ? written
@@ -389,7 +416,7 @@ void UninstallationRun::keepUninstallerToTheEnd()
 
 // A full disk takes no changes, and no old files, before some of the product's have gone. What the backup has
 // comes back from there.
-void UninstallationRun::makeRoom()
+void UninstallationRun::makeRoom(const std::function<bool(const std::string&)>& isShared)
 {
     constexpr std::int64_t enough = 1 << 20;
     std::string place(actions_.descriptionPath.view()); // that may not have been written
@@ -403,8 +430,9 @@ void UninstallationRun::makeRoom()
     for (int i = files.length() - 1; i >= neededFiles_ && isFull(); --i) {
         const std::string_view line = firstLineOf(files[i].view());
         constexpr std::string_view created = "FILE\tCREATE\t";
-        if (!line.starts_with(created)) continue;
-        removeFile(std::string(line.substr(created.size())));
+        const std::string path(line.substr(std::min(created.size(), line.size())));
+        if (!line.starts_with(created) || isShared(path)) continue;
+        removeFile(path);
         files.removeAt(i);
     }
 }

@@ -119,8 +119,7 @@ std::optional<InstalledLog> InstalledLog::open(const std::string& path)
 std::optional<InstalledLog> InstalledLog::openUnfinished(const std::string& path)
 {
     auto log = read(unfinishedLogOf(path));
-    if (!log || log->backupPath().empty() || isOwnRecord(log->backupPath() + BackupFile::unfinished))
-        return {};
+    if (!log || log->backupPath().empty() || log->isUnsettled()) return {};
     std::vector<LogLine*> changes;
     for (LogLine& line : log->lines_) {
         if (line.kind) changes.push_back(&line);
@@ -131,6 +130,17 @@ std::optional<InstalledLog> InstalledLog::openUnfinished(const std::string& path
             changes.back()->kind.reset();
     }
     return log;
+}
+
+std::optional<InstalledLog> InstalledLog::openUnsettled(const std::string& path)
+{
+    auto log = read(unfinishedLogOf(path));
+    return log && log->isUnsettled() ? std::move(log) : std::nullopt;
+}
+
+bool InstalledLog::isUnsettled() const
+{
+    return !backupPath().empty() && isOwnRecord(backupPath() + BackupFile::unfinished);
 }
 
 // The log names a change before it is made, and variables all at once.

@@ -11,6 +11,7 @@ class InstalledLog
     // That of an installation of this product that was cut off and will be repeated, without the lines for
     // what is back. None as long as there is a backup: the installation goes on, or isn't settled.
     static std::optional<InstalledLog> openUnfinished(const std::string& path);
+    static std::optional<InstalledLog> openUnsettled(const std::string& path); // the same with a backup
     // Its lines for changes that it hasn't come to count no more. `logs` are those of all products.
     static int noteUnmade(const std::string& path, const std::vector<std::string>& logs);
     std::string text() const;
@@ -29,6 +30,7 @@ class InstalledLog
 
   private:
     static std::optional<InstalledLog> read(const std::string& path);
+    bool isUnsettled() const;
 
     std::string path_;
     std::vector<LogLine> lines_;
