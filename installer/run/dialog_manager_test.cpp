@@ -41,7 +41,6 @@ TEST(DialogManager, WalksThroughTheDialogs)
           {"Steps", 0, "", {{"CopyProgress", 0, "0"}}},
           finish},
          {"Steps", "Register 1 now", "Register", "Finish"}},
-        {"no page that is meant to come", {{"Welcome", 0, "0"}}, {}},
         {"the end without a last page", {{"Welcome"}}, {"Welcome"}},
     };
     for (const auto& test : cases) {
@@ -170,8 +169,12 @@ TEST(DialogManager, WithWindowsOperationsRunOnAThreadAndMoveOnAtTheirEnd)
 
 TEST(DialogManager, WithoutPagesNothingGoesWell)
 {
-    ScriptedRun run({});
-    EXPECT_THAT(run.dialogs.run().toString().c_str(), testing::HasSubstr("has no pages"));
+    const std::vector<Page> none, notMeantToCome = {{"Welcome", 0, "0"}, {"Finish", specialFinish, "0"}};
+    for (const auto& pages : {none, notMeantToCome}) {
+        ScriptedRun run(pages);
+        EXPECT_THAT(run.dialogs.run().toString().c_str(), testing::HasSubstr("has no page"));
+        EXPECT_THAT(run.calls, ElementsAre());
+    }
 }
 
 TEST(DialogManager, ButtonsActPartByPart)
