@@ -156,9 +156,9 @@ class Packing(InstallerTest):
         (self.description / "a.gif").write_text("GIF89a, no picture for a page")
         (self.description / "empty.txt").write_text("\n")
         (self.description / "wide.txt").write_text("Licence", "utf-16")
-        self.describe("<FN Dest='[DIR]'>a.txt</FN>", "<Dialogs><Welcome BkgColour='#ffe0e0'><Image>a.gif</Image><Txt>Hello</Txt>"
+        self.describe("<FN Dest='[DIR]'>a.txt</FN><FN Dest='[DIR]'>e</FN>", "<Dialogs><Welcome BkgColour='#ffe0e0'><Image>a.gif</Image><Txt>Hello</Txt>"
                       "<PlainEditText>empty.txt</PlainEditText><HtmlEditText>wide.txt</HtmlEditText>"
-                      "<Field Type='Chekbox'>A</Field></Welcome></Dialogs><PostInstall><RunProgram>ls</RunProgram></PostInstall>")
+                      "<Field Type='Chekbox'>DIR</Field></Welcome></Dialogs><PostInstall><RunProgram>ls</RunProgram></PostInstall>")
         done = self.run_program(programs / "pack_installer", self.description, self.files, "packed")
         warnings = [line.removeprefix("pack_installer: WARNING: ") for line in done.stderr.splitlines()]
         self.assertEqual((done.returncode, len(warnings)), (0, 8), done.stderr)
@@ -171,6 +171,8 @@ class Packing(InstallerTest):
         shutil.copytree(template / "files", self.files, dirs_exist_ok=True)
         shutil.copy(template / "description" / "licence.md", self.description)
         (self.files / "installer").touch()
+        for unused in "a.txt", "e":
+            (self.files / unused).unlink()
         right = (template / "description" / "install.xml").read_text().replace('<Image x="25" y="25" w="96" h="96">logo.png</Image>', "")
         for old, new, words in [
                 ("", "", ""),
@@ -199,6 +201,9 @@ class Packing(InstallerTest):
                 ('Default="somebody"', f'Default="{"x" * 1560}"', "Default of <Value> has more than 1559 bytes"),
                 ("</DefValues>", f"<Trigger Type='VarChange' Variable='DIR' Value='{'x' * 1024}'/></DefValues>", "Value of <Trigger> has more than 1023"),
                 (">DIR</Field>", ">DRI</Field>", "The variable DRI of <Field> has no value"),
+                (">ARTIST</Field>", ">NICKNAME</Field>", "The variable NICKNAME of <Field> has no value"),
+                ('<FN Dest="[DIR]/examples">examples/first.txt</FN>', "", "No FN names examples/first.txt"),
+                ('<FN Dest="[DIR]">host', '<FN Dest="[DIR]">host-lines.txt</FN><FN Dest="[DIR]/">host', "Two FN bring [DIR]/host-lines.txt"),
                 ("Hello $ARTIST", "Hello $ARTSIT", "Nobody sets the variable ARTSIT"),
                 ("<DefValues>", "<DefValues><Value Name='EARLY' DataType='value'>$DIR/x</Value>", "The variable DIR is still empty"),
                 ("<UnregisterApp", "<UnregistreApp", "have no page UnregisterApplication"),
@@ -215,7 +220,7 @@ class Packing(InstallerTest):
     def test_places_that_lead_nowhere(self):
         """Files that no machine could install are refused. What may work somewhere is only spoken of, what works packs in peace."""
         value = "<Value Name='PA' DataType='{}' {}>{}</Value>"
-        file = "<FN Dest='{}'>a.txt</FN>"
+        file = "<FN Dest='{}'>a.txt</FN><FN Dest='[DIR]'>e</FN>"
         refused, spoken_of, right = 1, 0, None
         for dest, kind, more, text, verdict in [
                 ("$DIR/x", "", "", "", refused), ("share/x", "", "", "", refused), ("~/x", "", "", "", refused),
@@ -223,6 +228,7 @@ class Packing(InstallerTest):
                 ("\\x", "", "", "", right), ("C:\\x", "", "", "", right), ("[$HOME]/x", "", "", "", right),
                 ("[PA]", "value", "", "[DIR]/x", refused), ("[PA]/y", "checkfile", "", "[DIR]/x", refused),
                 ("[PA]", "expandvar", "", "$DIR/x", refused), ("[PA]", "value", "", "x", refused),
+                ("[PA]/y", "value", "", "", refused), ("[PA]/y' Condition='[DIR]==1", "value", "", "", right),
                 ("[PA]", "value", "Condition='[DIR]==1'", "[DIR]/x", spoken_of),
                 ("[PA]' Condition='[DIR]==1", "value", "", "none", right),
                 ("[PA]", "value", "Flags='temporary;recalculate'", "[DIR]/x", right),

@@ -256,7 +256,8 @@ void NameCheck::check(const DescriptionElement& element, const KnownAttribute& a
         return;
     case '=':
         if (const std::string meant = suggestion(text, names_.declared);
-            !meant.empty() && !names_.declared.contains(text) && !isOfPart(text))
+            (!meant.empty() || names_.asked.contains(text)) && !names_.declared.contains(text) &&
+            !isOfPart(text))
             warn(element,
                  "The variable " + text + " of <" + element.name() + "> has no value in DefValues" + meant);
         return;

@@ -91,6 +91,9 @@ DescribedNames::DescribedNames(const PXML& tree) : tree_(tree)
                 actions.insert(element.get("Value"));
         });
     variables.insert({"CUSTOMIZE", "MTLLIB_DOWNLOAD_DIR"}); // buttons and the engine set them
+    for (const std::string& name : variables)
+        asked.erase(name);
+    variables.insert(asked.begin(), asked.end());
     changed = variables;
     variables.insert(declared.begin(), declared.end());
 }
@@ -101,7 +104,8 @@ void DescribedNames::add(const DescriptionElement& element, const KnownAttribute
     if (!text || !*text) return;
     if (attribute.sign == '#') actions.insert(text);
     if (attribute.sign != '=') return;
-    (element.is("Value") ? declared : variables).insert(text);
+    const bool isAsked = element.is("Field") && attribute.name == ".";
+    (isAsked ? asked : element.is("Value") ? declared : variables).insert(text);
 }
 
 void DescribedNames::visit(const Visit& visit) const

@@ -40,6 +40,7 @@ class DescribedNames
     std::set<std::string, std::less<>> variables; // all that something sets
     std::set<std::string, std::less<>> declared;  // those of DefValues
     std::set<std::string, std::less<>> changed;   // those that pages, triggers and actions set
+    std::set<std::string, std::less<>> asked;     // those that only fields set
 
   private:
     std::optional<ElementMeaning> meaningOf(const DescriptionElement& element, std::string_view place) const;

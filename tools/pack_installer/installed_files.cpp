@@ -1,6 +1,8 @@
 #include "tools/pack_installer/installed_files.h"
 
 #include "installer/description/run_actions.h"
+#include "platform/directory.h"
+#include "platform/file.h"
 #include "tools/pack_installer/description_reader.h"
 #include "tools/pack_installer/refusal.h"
 #include "utility/edit_text.h"
@@ -14,16 +16,16 @@
 namespace {
 
 // Where a condition chooses, two files may have one place.
-void refuseOverwrittenFiles(const FileList& list, const ArchiveContents& contents)
+void refuseOverwrittenFiles(DescriptionReader& reader, const ArchiveContents& contents)
 {
     std::map<std::string_view, const ArchiveFile*> files;
     for (const ArchiveFile& file : contents.files)
         files[file.alias] = &file;
     std::map<std::string, const ArchiveFile*> places;
-    for (const FileRecord& record : list.files) {
+    for (const FileRecord& record : reader.files.files) {
         const auto found = files.find(record.alias.view());
         if (found == files.end() || record.dest.empty() || !record.condition.empty() ||
-            !list.sets[record.fileSet].condition.empty())
+            !reader.files.sets[record.fileSet].condition.empty())
             continue;
         const ArchiveFile* file = found->second;
         std::string place = record.dest.c_str() + std::string("/") + record.fileName.c_str();
@@ -32,6 +34,7 @@ void refuseOverwrittenFiles(const FileList& list, const ArchiveContents& content
         if (!isNew && other->second->digest != file->digest)
             throw Refusal("Two files become " + place + ": " + file->path + " and " + other->second->path +
                           ". Give one of them another Dest, or a Condition");
+        if (!isNew) reader.warn("Two FN bring " + place + ": one of them is enough");
     }
 }
 
@@ -68,12 +71,46 @@ void refuseUnusedFiles(DescriptionReader& reader, const std::vector<ShownFile>& 
     }
 }
 
+// Below `folder`, without those with these paths.
+void findLeftOut(const std::string& folder, const std::set<std::string>& named,
+                 std::vector<std::string>& files)
+{
+    std::vector<platform::directory_entry> entries;
+    platform::list_directory(folder, entries);
+    for (const auto& [name, isFolder] : entries) {
+        const std::string path = folder + "/" + name;
+        if (name == "." || name == ".." || named.contains(path)) continue;
+        if (!isFolder)
+            files.push_back(path);
+        else if (!platform::is_link(path))
+            findLeftOut(path, named, files);
+    }
+}
+
 } // namespace
+
+void warnOfLeftOutFiles(DescriptionReader& reader, const std::string& description, const std::string& files)
+{
+    constexpr std::size_t shown = 5;
+    const std::string folder = TUtils::plainPath(files);
+    std::set<std::string> named = {TUtils::plainPath(description), folder + "/install.xml"};
+    for (const ElementName name : {ElementName("FN"), ElementName("InstallationBinary")})
+        for (const DescriptionElement& element : reader.description.all(name))
+            named.insert(TUtils::plainPath(folder + "/" + element.text()));
+    std::vector<std::string> leftOut;
+    findLeftOut(folder, named, leftOut);
+    if (leftOut.empty()) return;
+    std::string text = "No FN names";
+    for (std::size_t i = 0; i < std::min(leftOut.size(), shown); ++i)
+        text += (i > 0 ? ", " : " ") + leftOut[i].substr(folder.size() + 1);
+    if (leftOut.size() > shown) text += " and " + std::to_string(leftOut.size() - shown) + " more files";
+    reader.warn(text + ", so the product comes without");
+}
 
 void checkInstalledFiles(DescriptionReader& reader, const std::vector<ShownFile>& shownFiles,
                          const ArchiveContents& contents, bool isPart)
 {
     refuseIdleProduct(reader.description.tree, contents);
     if (!isPart) refuseUnusedFiles(reader, shownFiles);
-    refuseOverwrittenFiles(reader.files, contents);
+    refuseOverwrittenFiles(reader, contents);
 }

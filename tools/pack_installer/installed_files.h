@@ -8,3 +8,5 @@ class DescriptionReader;
 // another installer, may be there for the pages around it.
 void checkInstalledFiles(DescriptionReader& reader, const std::vector<ShownFile>& shownFiles,
                          const ArchiveContents& contents, bool isPart);
+// The folders are those that the packer was given.
+void warnOfLeftOutFiles(DescriptionReader& reader, const std::string& description, const std::string& files);

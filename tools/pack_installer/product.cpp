@@ -178,6 +178,7 @@ ArchiveContents readProduct(const std::string& description, const std::string& f
     const std::vector<ShownFile> shownFiles = findShownFiles(reader);
     checkShownFiles(reader, shownFiles, contents);
     checkInstalledFiles(reader, shownFiles, contents, isPart);
+    warnOfLeftOutFiles(reader, description, files);
     checkRemoval(reader);
     checkNames(reader, contents, isPart);
     return contents;
