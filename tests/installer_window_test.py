@@ -148,6 +148,18 @@ class InstallerWindow(InstallerWindowTest):
         window.key("alt+n")
         self.assertEqual(self.installer.wait(), 0)
 
+    def test_a_minimised_window_comes_back_whole(self):
+        settings = f"""<AdditionalInstall><RunProgram Asynchronous="1"
+          Arguments='-c "until [ -e {self.folder}/go ]; do sleep 0.1; done"'>/bin/sh</RunProgram></AdditionalInstall>"""
+        window = self.start(f"""<First>{buttons}</First><CopyProgress Special="AutoNext">
+            <Trigger EvaluateOn="Start" Type="UI" Value="iconize"/></CopyProgress>
+          <Finish Special="Finish" w="500" h="200"><Trigger EvaluateOn="Start" Type="UI" Value="maximize"/>{buttons}</Finish>""",
+                            settings, tool="data")
+        window.key("alt+n")
+        wait_for(lambda: "Iconic" in window.tool("xprop -id WINDOW WM_STATE"), "minimised window")
+        (self.folder / "go").touch()
+        wait_for(lambda: window.size == (500, 200), "last page")
+
     def test_nothing_stops_the_programs_that_end_an_installation(self):
         """Their page stays until then."""
         settings = theme + f"""<AdditionalInstall><PostInstall><RunProgram Wait="1" Asynchronous="1"

@@ -54,6 +54,12 @@ MainFrame::MainFrame(WxGUI& ui, InstallExchangeInfo& installer, wxSize pageSize,
         Bind(type, &MainFrame::onCommand, this);
     Bind(wxEVT_CHAR_HOOK, &MainFrame::onCharHook, this);
     Bind(wxEVT_CLOSE_WINDOW, &MainFrame::onClose, this);
+    Bind(wxEVT_ICONIZE, [this](wxIconizeEvent& event) {
+        event.Skip();
+        if (event.IsIconized()) return;
+        SetClientSize(pageSize_);
+        stayOnScreen();
+    });
     Bind(wxEVT_IDLE, [this](wxIdleEvent& event) {
         event.Skip();
         deleteDiscarded();
@@ -92,6 +98,7 @@ void MainFrame::setPageSize(wxSize size, bool hasCaption)
         hasCaption_ = hasCaption;
         applyCaption();
     }
+    if (IsIconized()) return; // it would come back with one pixel; it gets its size then
     SetClientSize(size);
     if (isOther && IsShown()) stayOnScreen();
 }
