@@ -180,6 +180,7 @@ class Packing(InstallerTest):
                 ("<PostInstall Spec", "<PostInstal Spec", 'PostInstal does nothing by itself. Is "PostInstall"'),
                 ('"Examples" Condition', '"Examples" Conditon', "<FileSet> has no attribute Conditon"),
                 ('DataType="envvar"', 'DataType="envar"', 'Is "envvar" meant?'),
+                ('Type="File" D', 'Type="Symlink" D', "A Symlink can't be installed"),
                 ('Type="Uninstall"', 'Type="uninstall"', '"uninstall" means nothing as Type of <Add>'),
                 ('Button Name="Next" Dis', 'Button Name="Nxet" Dis', 'Is "Next" meant?'),
                 ('Button Name="Next" Dis', 'Button Action="Run:Setup" Dis', "no element <Setup> with actions"),

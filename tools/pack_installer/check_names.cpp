@@ -207,6 +207,9 @@ void NameCheck::check(const DescriptionElement& element, std::string_view place,
     if (element.is("Trigger")) checkTrigger(element);
     if (element.is(ActionElement("CreateFile"))) checkCreatedFile(element);
     if (element.is("Port") && place == "Firewall" && *element.text()) checkPort(element);
+    if (place == "Shortcuts" && isType(element, "Symlink"))
+        object(element,
+               "A Symlink can't be installed. Let PostInstall run ln, and PreUninstall remove the link");
     if (isType(element, "InstallParameter"))
         checkWord(element, "Content", element.get("Content"), vocabulary::shownAnswers);
     if (isType(element, "DiskSpace") && element.get("Content"))
