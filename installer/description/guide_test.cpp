@@ -62,11 +62,9 @@ Names namesInCode()
 TEST(Guide, HasEachNameOfTheLanguage)
 {
     constexpr std::string_view leftOut =
-        "AbortMtlDownload Application AsRoot ChangeOwner CleanupLogFile CustomizeSettings Desc "
-        "ErrorOutput EvalDlg HKEY_CLASSES_ROOT HKEY_USERS INSTALLER_BINARY_NAME INSTALLER_STATE "
-        "LessDebug Literal MtllibDldDir MtllibDldStatus OPERATING_SYSTEM Opacity ProgressDetails "
-        "ProgressUpdate Set Static Symlink SystemErrorHandling WX_PORT all left maximize top "
-        "vertical x86";
+        "Application AsRoot ChangeOwner Desc ErrorOutput EvalDlg HKEY_CLASSES_ROOT HKEY_USERS "
+        "INSTALLER_BINARY_NAME Literal OPERATING_SYSTEM Set Static Symlink SystemErrorHandling "
+        "WX_PORT all left top vertical x86";
     const Names told = namesInGuide();
     for (const std::string& name : namesInCode())
         EXPECT_TRUE(told.contains(name) || vocabulary::has(leftOut, name, " ", " "))
