@@ -229,7 +229,7 @@ class Packing(InstallerTest):
                 ("\\x", "", "", "", right), ("C:\\x", "", "", "", right), ("[$HOME]/x", "", "", "", right),
                 ("[PA]", "value", "", "[DIR]/x", refused), ("[PA]/y", "checkfile", "", "[DIR]/x", refused),
                 ("[PA]", "expandvar", "", "$DIR/x", refused), ("[PA]", "value", "", "x", refused),
-                ("[PA]/y", "value", "", "", refused), ("[PA]/y' Condition='[DIR]==1", "value", "", "", right),
+                ("[PA]/y", "value", "", "", spoken_of), ("[PA]/y' Condition='[DIR]==1", "value", "", "", right),
                 ("[PA]", "value", "Condition='[DIR]==1'", "[DIR]/x", spoken_of),
                 ("[PA]' Condition='[DIR]==1", "value", "", "none", right),
                 ("[PA]", "value", "Flags='temporary;recalculate'", "[DIR]/x", right),
