@@ -68,6 +68,25 @@ class Template(InstallerTest):
                            installer=tools[1] / "installer")
         self.assertEqual(self.tree(), {})
 
+    def test_an_update_to_another_folder_that_was_cut_off(self):
+        """The next one goes on there, with the user's answers and settings."""
+        shutil.copytree(programs.parent / "resources" / "sample_products" / "template", self.folder / "cut")
+        description = self.folder / "cut" / "description" / "install.xml"
+        kill = "<RunProgram Wait='1' Arguments='-c &quot;kill -9 $PPID&quot;'>/bin/sh</RunProgram>"
+        description.write_text(description.read_text().replace("<AdditionalInstall>", "<AdditionalInstall>" + kill))
+        cut = self.folder / "cut.run"
+        self.assertEqual(self.run_program(programs / "pack_installer", "cut/description", "cut/files", cut).returncode, 0)
+        self.place = self.folder / "place"
+        one, two = self.place / "one", self.place / "two"
+        menu = f"-VARIABLE_MENU={self.folder}/menu"
+        self.run_installer("-auto", menu, f"-VARIABLE_DIR={one}", installer=packed, USER="Ada")
+        (one / "settings.conf").write_text("mine")
+        self.assertNotEqual(self.run_installer("-auto", f"-VARIABLE_DIR={two}", installer=cut).returncode, 0)
+        self.assertEqual(self.run_installer("-auto", installer=packed).returncode, 0)
+        self.assertEqual((two / "settings.conf").read_text(), "mine")
+        self.assertIn("Welcome, Ada.", (two / "welcome.txt").read_text())
+        self.assertFalse(one.exists())
+
     def test_the_guide_begins_with_a_whole_product(self):
         for folder in "description", "files":
             (self.folder / folder).mkdir()

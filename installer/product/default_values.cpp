@@ -2,6 +2,7 @@
 
 #include "installer/description/trigger_reader.h"
 #include "installer/description/value_size.h"
+#include "installer/product/installed_product.h"
 #include "installer/product/other_descriptions.h"
 #include "installer/system/registry_values.h"
 #include "installer/variables/variable_references.h"
@@ -312,10 +313,8 @@ void DefaultValuesReader::readOtherLog(Variable& variable)
 {
     const char* application = variable.element.get("AppName");
     if (!application || !*variable.text) return;
-    std::string path;
     std::string value;
-    if (product_.system.getApplicationInstallLog(application, path) &&
-        readLogVariable(path.c_str(), variable.text, value))
+    if (readLogVariable(findLastLog(product_, application).c_str(), variable.text, value))
         store(variable, value.c_str(), nullptr, value.c_str());
     else if (variable.usual)
         store(variable, variable.usual, nullptr, variable.usual);

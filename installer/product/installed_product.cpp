@@ -45,16 +45,25 @@ ErrorCode initValuesFromLogFile(Product& product)
     return {};
 }
 
+std::string findLastLog(Product& product, const std::string& name)
+{
+    std::string log;
+    if (!product.system.getApplicationInstallLog(name.c_str(), log) || platform::examine(log)) return log;
+    // An update that was cut off has to go on where it was: its user's old files are there.
+    std::vector<std::string> noted = product.system.findNotedLogs(name);
+    const auto unfinished = std::find_if(noted.rbegin(), noted.rend(), hasUnfinishedLog);
+    return unfinished == noted.rend() ? log : unfinishedLogOf(*unfinished);
+}
+
 ErrorCode initValuesFromLogWrapper(Product& product)
 {
     constexpr const char* here = "Installer::initValuesFromLogWrapper";
     std::string name, path;
     if (product.description.getProductFullname(name) != 0)
         return ErrorCode::make(here, -1, "ERROR: Obtaining app name");
-    if (!product.system.getApplicationInstallLog(name.c_str(), path) || path.empty())
+    path = findLastLog(product, name);
+    if (path.empty())
         return ErrorCode::make(here, -1, "ERROR: Obtaining actionlog filename (%s)", name.c_str());
-    // One that was cut off has to go on where it was: its user's old files are there.
-    if (!platform::examine(path) && hasUnfinishedLog(path)) path = unfinishedLogOf(path);
     if (auto error = parseInstallationLog(product, path.c_str())) return error;
     // What that run found out about itself says nothing about this one.
     const auto findings = product.description.findings();

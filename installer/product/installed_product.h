@@ -6,6 +6,8 @@
 
 TUtils::ErrorCode parseInstallationLog(Product& product, const char* path);
 TUtils::ErrorCode initValuesFromLogFile(Product& product);
+// The log with the values of a product that is in the list; empty for another one.
+std::string findLastLog(Product& product, const std::string& name);
 // The values of the installed version, of which the product is a newer one.
 TUtils::ErrorCode initValuesFromLogWrapper(Product& product);
 // The log of the version that this one is put over; empty when there is none. Where it isn't in its place,
