@@ -127,6 +127,11 @@ class InstallerWindow(InstallerWindowTest):
                 self.installer.window().key("Return")
             self.assertEqual(self.installer.wait(), 255)
 
+    def test_says_when_nothing_was_installed(self):
+        self.start(f"<First>{buttons}</First><CopyProgress Special='AutoNext' Condition='0'/>").key("alt+n")
+        self.answer("Zantor Group Installer Information")
+        self.assertEqual(self.installer.wait(), 0)
+
     def test_nothing_stops_a_running_installation(self):
         settings = theme + f"""<AdditionalInstall><RunProgram Wait="1"
           Arguments='-c "touch {self.folder}/begun; until [ -e {self.folder}/go ]; do sleep 0.1; done"'>/bin/sh</RunProgram></AdditionalInstall>"""

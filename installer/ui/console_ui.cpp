@@ -107,9 +107,9 @@ void ConsoleUI::finishStartUI()
     // Also what a successful run couldn't do, such as removing a file of the version before.
     if (quiet_ && errors.getCount() > 0)
         std::fprintf(stderr, "%s\n", firstLinesOf(errors).c_str()); // otherwise the pages have shown them
-    const bool isIdle = dialogManager_->isFinished() && !dialogManager_->hasReachedProduct();
-    if (isIdle) std::puts(uninstall_ ? "The product was not removed." : "Nothing was installed.");
-    if (failed || !isIdle) input_->finish(failed);
+    const std::string idle = dialogManager_->isFinished() ? dialogManager_->nothingDone() : "";
+    if (!idle.empty()) std::puts(idle.c_str());
+    if (failed || idle.empty()) input_->finish(failed);
 }
 
 int ConsoleUI::showDialog(DialogPosition page)
