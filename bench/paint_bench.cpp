@@ -63,6 +63,7 @@ void stroke(benchmark::State& state)
     for (int i = 0; i < 3; ++i)
         document.insert_layer_at(0, views::cached_layer(views::plain_layer(4096, 2160, views::red)));
     document.add_brush_layer(4096, 2160, 250);
+    if (state.range(1)) document.selected_layer()->set_exposure_rgb({0.5, 0.5, 0.5});
     document.set_brush_size(20);
     const int width = static_cast<int>(state.range(0)), height = width * 2160 / 4096;
     document.set_zoom(width / 4096.0);
@@ -78,7 +79,11 @@ void stroke(benchmark::State& state)
     }
     global_thread_manager = nullptr;
 }
-BENCHMARK(stroke)->ArgName("width")->Arg(1360)->Arg(4096)->Unit(benchmark::kMillisecond);
+BENCHMARK(stroke)
+    ->ArgNames({"width", "graded"})
+    ->ArgsProduct({{1360, 4096}, {0, 1}})
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
 
 } // namespace
 

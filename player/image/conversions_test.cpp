@@ -1,6 +1,7 @@
 #include "player/base/parallel.h"
 #include "player/image/color_encoding.h"
 #include "player/image/conversions.h"
+#include "player/image/float_runs.h"
 #include "player/image/tables.h"
 
 #include <gtest/gtest.h>
@@ -241,6 +242,24 @@ TEST_P(threaded_conversions, float_images_match_their_formulas)
                                                                    : static_cast<float>(alpha / 255.0)));
             }
         }
+}
+
+TEST_P(threaded_conversions, rows_through_bytes_are_those_of_the_whole_image)
+{
+    for (const auto& [name, tf] : transfers()) {
+        SCOPED_TRACE(name);
+        const image source = frame("BGRA", 8);
+        image graded;
+        image_fp whole;
+        transfer_image(graded, source, tf);
+        image_to_image_fp(whole, graded);
+        image_fp rows = construct_image_fp(source.width, source.height, true);
+        const float_runs runs = float_runs::through_bytes(source, tf);
+        const auto width = static_cast<std::size_t>(source.width);
+        for (std::size_t first = 0; first < rows.pixel_count(); first += width)
+            runs.convert(first, width, planes_at(rows, first));
+        EXPECT_TRUE(rows.planes == whole.planes);
+    }
 }
 
 // Packed images that went through the cube before are shown with the curves alone.

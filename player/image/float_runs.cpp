@@ -1,5 +1,6 @@
 #include "player/image/float_runs.h"
 
+#include "player/image/conversions.h"
 #include "player/image/kernels.h"
 #include "player/image/packed_rows.h"
 
@@ -47,9 +48,21 @@ float_runs::float_runs(const image& frame, const transfer& tf) : turns_hue_(tf.h
                                [](double value) { return static_cast<float>(value); });
 }
 
+float_runs float_runs::through_bytes(const image& frame, const transfer& tf)
+{
+    static const transfer neutral;
+    float_runs runs(frame, neutral);
+    if (transfer_is_neutral(frame, tf)) return runs;
+    runs.to_bytes_ = &tf;
+    tf.has_lut3d() ? tf.fixed_byte_table() : tf.byte_byte_table(); // which threads would make side by side
+    return runs;
+}
+
 void float_runs::convert(std::size_t first, std::size_t count, const std::array<float*, 4>& to) const
 {
-    if (colors_[0])
+    if (to_bytes_)
+        convert_through_bytes(first, count, to);
+    else if (colors_[0])
         convert_colors(first, count, to);
     else
         for (std::size_t k = 0; k < 3; ++k)
@@ -60,6 +73,18 @@ void float_runs::convert(std::size_t first, std::size_t count, const std::array<
         halves_to_floats(halves(alpha_) + first, to[3], count);
     else
         bytes_to_shares(alpha_ + first, to[3], count);
+}
+
+void float_runs::convert_through_bytes(std::size_t first, std::size_t count,
+                                       const std::array<float*, 4>& to) const
+{
+    static thread_local image run;
+    allocate_image(run, "BGR", 8, static_cast<int>(count), 1);
+    for (std::size_t k = 0; k < 3; ++k)
+        copy_bytes(colors_[k] + first, run.planes[k].data(), count);
+    apply_transfer_in_place(run, *to_bytes_);
+    for (std::size_t k = 0; k < 3; ++k)
+        bytes_through_table32(run.planes[k].data(), curves_ + k * 256, to[k], count);
 }
 
 void float_runs::convert_colors(std::size_t first, std::size_t count, const std::array<float*, 4>& to) const

@@ -55,7 +55,7 @@ const img::image* track_info::decoded_frame_at(const composition_context& at)
     if (source_frame < 0 || channels != channel_view::rgb) return nullptr;
     if (can_be_painted()) {
         const img::image& canvas = *painting(source_frame); // the layer goes on holding it
-        return canvas.width != 0 && img::transfer_is_neutral(canvas, tf) ? &canvas : nullptr;
+        return canvas.width != 0 ? &canvas : nullptr;
     }
     if (!is_image_like(source_type) || has_color_keys()) return nullptr;
     hold_decoded_frame(source_frame, at);

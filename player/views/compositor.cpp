@@ -95,7 +95,10 @@ compositor::compositor(const frame_plan& plan)
         frames[i] = plan.frames[i].frame;
     for (size_t i = 0; i < frames.size(); ++i) {
         const frame_recipe& recipe = plan.frames[i];
-        if (recipe.frame.decoded) runs_[i].emplace(*recipe.frame.decoded, *recipe.frame.transfer);
+        if (const img::image* const decoded = recipe.frame.decoded)
+            runs_[i] = recipe.frame.through_bytes
+                           ? img::float_runs::through_bytes(*decoded, *recipe.frame.transfer)
+                           : img::float_runs(*decoded, *recipe.frame.transfer);
         const frame_recipe* const source =
             recipe.source >= 0 ? &plan.frames[static_cast<size_t>(recipe.source)] : nullptr;
         frames[i] =

@@ -108,10 +108,12 @@ frame_recipe frame_list::recipe_of(jiv::state& document, int index, const compos
     const bool borrows = source < document.layer_count();
     const bool needs_planes = borrows || lenders[index];
     const img::image* const decoded = needs_planes ? nullptr : layer.decoded_frame_at(context);
-    if (decoded)
+    if (decoded) {
         recipe.frame = picture(*decoded, layer.tf);
-    else if (const img::image_fp* const frame = layer.frame_image_fp_at(context))
+        recipe.frame.through_bytes = layer.can_be_painted();
+    } else if (const img::image_fp* const frame = layer.frame_image_fp_at(context)) {
         recipe.frame = picture(*frame);
+    }
     recipe.serial = layer.held.image_fp_serial;
     if (!borrows) return recipe;
 

@@ -27,6 +27,7 @@ struct picture {
     std::array<const float*, 4> planes{}; // blue, green, red and alpha, which may be null
     const img::image* decoded = nullptr;  // instead of planes, with the transfer that it needs
     const img::transfer* transfer = nullptr;
+    bool through_bytes = false; // the transfer gives 8-bit colours, as for whatever layers make themselves
 
     picture() = default;
     explicit picture(const img::image_fp& whole);

@@ -127,6 +127,7 @@ TEST(preview_picture, shows_all_that_was_painted)
     for (const double zoom : {0.4, 1.0, 2.5}) {
         document.set_zoom(zoom);
         canvas.flip_y = !canvas.flip_y;
+        canvas.set_exposure_rgb({zoom - 1, 0, 0});
         for (int y = -20; y <= 16; y += 4) {
             document.paint_brush_at(y, y, false);
             if (y % 8 == 0) document.paint_brush_at(-y, y / 2, true);
