@@ -46,11 +46,12 @@ class Rows(ViewTest):
         self.expect("5", "selected:in_point")
 
     def test_clicks_of_a_trembling_hand_move_nothing(self):
-        self.start("--new_adjustment_layer=200,200,8000", "--timeline=10000", "--begin=1000")
-        fields = "1:begin", "1:in_point", "1:out_point", "global:wa_begin", "global:wa_end", "fps", "timeline"
+        self.start("--new_adjustment_layer=200,200,8000", "--timeline=10000", "--begin=1000", "--time=5000")
+        fields = ("1:begin", "1:in_point", "1:out_point", "global:wa_begin", "global:wa_end", "fps", "timeline",
+                  "global:frame")
         values = self.value(*fields)
-        # The layer and its ends; the end of the work area, those of the timeline, and the frame rate.
-        for x, y in (600, 903), (304, 903), (1165, 903), (1057, 874), (188, 874), (1280, 874), (147, 874):
+        # The layer and its ends; the end of the work area, those of the timeline, the frame rate, and the playhead.
+        for x, y in (600, 903), (304, 903), (1165, 903), (1057, 874), (188, 874), (1280, 874), (147, 874), (735, 874):
             self.drag((x, y), (x - 4, y + 3))
             self.assertEqual(self.value(*fields), values, f"after a click at {x}, {y}")
         self.drag((600, 903), (612, 903))

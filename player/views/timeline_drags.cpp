@@ -193,10 +193,12 @@ class scrubbing_drag : public axis_drag
 class tm_drag_handler_t final : public scrubbing_drag
 {
     using scrubbing_drag::scrubbing_drag;
+    bool may_be_click() const override { return true; }
     void move(ui::point at) override
     {
-        const double moved = time0_ + (at.x - start_.x) * step_;
-        document_.set_time(is_away(at.y - start_.y) ? time0_ : nearest(moved));
+        const int pixels = at.x - start_.x;
+        const bool stays = pixels == 0 || is_away(at.y - start_.y); // also between two frames
+        document_.set_time(stays ? time0_ : nearest(time0_ + pixels * step_));
     }
 };
 
