@@ -45,6 +45,18 @@ class Rows(ViewTest):
         self.drag((196, 883), (250, 883))
         self.expect("5", "selected:in_point")
 
+    def test_ctrl_z_after_a_trim_takes_nothing_older_back(self):
+        self.start(*two_layers, "--layer_shift_right")
+        self.drag((207, 883), (261, 883))
+        self.expect("1 5", "selected:begin", "selected:in_point")
+        for answer, begin in ("Escape", "1"), ("Tab Return", "0"):
+            self.window.key("ctrl+z")
+            question = self.player.window("^Zantor Player$")
+            question.key(*answer.split())
+            self.expect(begin + " 5", "selected:begin", "selected:in_point")
+        self.window.key("ctrl+z")  # its own undoing was the last change
+        self.expect("1 5", "selected:begin", "selected:in_point")
+
     def test_clicks_of_a_trembling_hand_move_nothing(self):
         self.start("--new_adjustment_layer=200,200,8000", "--timeline=10000", "--begin=1000", "--time=5000")
         fields = ("1:begin", "1:in_point", "1:out_point", "global:wa_begin", "global:wa_end", "fps", "timeline",

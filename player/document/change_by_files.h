@@ -5,8 +5,8 @@ namespace jiv {
 class state;
 
 // What changes while one of these lives comes from files: those that are opened, and frames that arrive. Who
-// has only looked at the composition before has done no more than that afterwards. One within another does
-// nothing.
+// has only looked at the composition before has done no more than that afterwards, and an edit that was the
+// last one still is. One within another does nothing.
 class change_by_files
 {
   public:
@@ -23,6 +23,7 @@ class change_by_files
     int old_layers_;
     bool takes_film_;
     bool takes_layers_;
+    bool follows_edit_;
 };
 
 } // namespace jiv

@@ -93,9 +93,11 @@ class state : public composition_members, public settings_members, public run_me
     void relink_all_layers(const std::string& folder, bool force);
     bool has_audible_audio() const;
 
-    // The last edit can be taken back, and then made again. Its record is in undo_records.h.
-    void set_undo_action(std::shared_ptr<undo_action> action) { undo_slot_ = std::move(action); }
+    // The last edit can be taken back, and then made again. Its record is in undo_records.h and comes after
+    // the change itself.
+    void set_undo_action(std::shared_ptr<undo_action> action);
     bool can_undo() const;
+    bool changed_since_undoable_edit() const { return work() != edited_work_; } // by edits without a record
     std::u16string undo_text() const;
     void undo();
 

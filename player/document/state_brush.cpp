@@ -76,8 +76,8 @@ void state::begin_brush_stroke()
     const track_info* const layer = selected_layer();
     if (!layer || !layer->is_brush_at(current_position())) return;
     const int frame = layer->source_frame_index_at(current_position());
-    set_undo_action(std::make_shared<undo_brush_stroke>(*layer, frame));
     strokes_++;
+    set_undo_action(std::make_shared<undo_brush_stroke>(*layer, frame));
 }
 
 void state::paint_brush_at(double x, double y, bool erase)
@@ -110,9 +110,10 @@ void state::clear_brush_frame()
     lib::shared_value<img::image> nothing;
     if (layer.source_type == ti_source_type::brush) nothing = blank_canvas(layer.width, layer.height);
     const int frame = layer.source_frame_index_at(current_position());
-    set_undo_action(std::make_shared<undo_clear_canvas>(layer, frame));
+    auto record = std::make_shared<undo_clear_canvas>(layer, frame);
     layer.set_painting(frame, nothing);
     strokes_++;
+    set_undo_action(std::move(record));
 }
 
 } // namespace jiv

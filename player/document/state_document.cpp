@@ -58,6 +58,12 @@ bool state::has_audible_audio() const
     return std::ranges::any_of(tracks_, [](const track_info& l) { return l.audible && l.has_audio(); });
 }
 
+void state::set_undo_action(std::shared_ptr<undo_action> action)
+{
+    undo_slot_ = std::move(action);
+    if (undo_slot_) edited_work_ = work();
+}
+
 bool state::can_undo() const
 {
     return undo_slot_ && undo_slot_->is_valid(*this);
@@ -70,7 +76,9 @@ std::u16string state::undo_text() const
 
 void state::undo()
 {
+    const bool applies = can_undo();
     if (undo_slot_ && undo_slot_->toggle(*this)) undo_slot_.reset();
+    if (applies) edited_work_ = work();
 }
 
 void state::set_lookup_table(const std::string& name, const img::lookup_table& table)

@@ -121,6 +121,8 @@ change_by_files::change_by_files(state& document, scope scope)
     const bool counts = changes++ == 0;
     takes_film_ = counts && (old_layers_ == 0 || hash_film(document) == opened.film);
     takes_layers_ = counts && scope == scope::all_layers && hash_layers(document.tracks_) == opened.layers;
+    follows_edit_ = counts && scope == scope::all_layers && document.undo_slot_ &&
+                    !document.changed_since_undoable_edit();
     if (!counts) old_layers_ = INT_MAX;
 }
 
@@ -130,6 +132,7 @@ change_by_files::~change_by_files()
     work_hash& opened = document_.opened_work_;
     if (takes_film_) opened.film = hash_film(document_);
     if (takes_layers_) opened.layers = hash_layers(document_.tracks_);
+    if (follows_edit_) document_.edited_work_ = document_.work();
     if (document_.layer_count() <= old_layers_) return;
     const std::span layers(document_.tracks_);
     const auto added = hash_layers(layers.first(layers.size() - static_cast<std::size_t>(old_layers_)));

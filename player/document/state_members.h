@@ -189,6 +189,7 @@ struct run_members {
     math::rect<std::int32_t> horizontal_wipe_bar_rect_;
     lib::shared_value<std::array<img::image, 16>> brush_tips_; // none until somebody paints
     std::shared_ptr<undo_action> undo_slot_;
+    work_hash edited_work_; // as the edit left it, or its undoing
     std::uint64_t saved_composition_hash_ = 0;
     work_hash opened_work_;
     std::int32_t strokes_ = 0; // that were painted, cleared or taken back

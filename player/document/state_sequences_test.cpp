@@ -257,8 +257,11 @@ TEST_F(sequences, a_render_that_grows_moves_no_frame)
     film.set_in_out_points(4, 20);
     document.set_timeline_length(100, true);
     ASSERT_TRUE(is_at("r.1012.png", 52));
+    document.nudge_selected_layers({1, 0});
     write_frames({"r.1004.png", "r.1030.png"});
     document.rescan_sequence_layer(1);
+    EXPECT_TRUE(document.can_undo());
+    EXPECT_FALSE(document.changed_since_undoable_edit()); // by people
     EXPECT_EQ(film.begin, 36);
     EXPECT_EQ(notes.begin, 5);
     EXPECT_EQ(film.timeline_in_point(), 44);

@@ -157,6 +157,37 @@ TEST(undo, brings_deleted_layers_back_once)
     EXPECT_EQ(document.undo_text(), u"undo"); // the slot is empty
 }
 
+TEST(undo, knows_whether_something_else_was_changed_last)
+{
+    void (*const edits[])(state & document) = {
+        [](state& d) {
+            d.nudge_selected_layers({1, 0});
+        },
+        [](state& d) { d.shift_selected_layer(1); },
+        [](state& d) { d.set_selected_blend_type(img::blend_type::add); },
+        [](state& d) {
+            d.begin_brush_stroke();
+            d.paint_brush_at(1, 1, false);
+        },
+        [](state& d) { d.clear_brush_frame(); },
+        [](state& d) { d.layer_delete_selected(); },
+    };
+    for (const auto& edit : edits) {
+        SCOPED_TRACE(&edit - edits);
+        state document = five_layers();
+        document.add_brush_sequence_layer(8, 8, 20);
+        document.set_time(3);
+        document.paint_brush_at(0, 0, false);
+        edit(document);
+        document.set_time(2);
+        EXPECT_FALSE(document.changed_since_undoable_edit());
+        document.undo();
+        EXPECT_FALSE(document.changed_since_undoable_edit());
+        document.layer_at(1).set_out_point(10);
+        EXPECT_TRUE(document.changed_since_undoable_edit());
+    }
+}
+
 TEST(undo, survives_the_end_of_the_range)
 {
     state document = five_layers();

@@ -4,6 +4,7 @@
 #include "player/base/messages.h"
 #include "player/shell/dialog_frame.h"
 #include "player/shell/file_dialogs.h"
+#include "player/shell/main_window.h"
 #include "player/shell/ui_scale.h"
 
 #include <QFontDialog>
@@ -46,6 +47,18 @@ class text_dialog : public dialog_frame
 };
 
 } // namespace
+
+bool undo_earlier_dialog(const std::u16string& undo_text)
+{
+    QMessageBox box(QMessageBox::Question, "Zantor Player",
+                    QString::fromStdU16String(translate("undo_earlier_question")), QMessageBox::Cancel,
+                    main_window());
+    const QAbstractButton* const undo =
+        box.addButton(QString::fromStdU16String(undo_text), QMessageBox::AcceptRole);
+    box.setDefaultButton(QMessageBox::Cancel);
+    box.exec();
+    return box.clickedButton() == undo;
+}
 
 bool edit_text_dialog(std::u16string& text)
 {

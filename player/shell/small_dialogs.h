@@ -7,6 +7,8 @@
 // Dialogs made of the toolkit's own widgets. False, and all as it was, when their user gives up. Like those
 // for files they throw where there is no display.
 
+// The last change can't be undone. True if Ctrl+Z shall take back the earlier edit that the menu names.
+bool undo_earlier_dialog(const std::u16string& undo_text);
 bool edit_text_dialog(std::u16string& text);
 bool video_compression_dialog(int& quality); // 0 to 100
 bool choose_font_dialog(text_style& style);  // family, size, bold and italic

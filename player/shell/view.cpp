@@ -9,6 +9,7 @@
 #include "player/shell/input_dispatch.h"
 #include "player/shell/main_window.h"
 #include "player/shell/option_words.h"
+#include "player/shell/small_dialogs.h"
 #include "player/shell/window_areas.h"
 #include "player/views/image_widget.h"
 #include "player/widgets/shown_messages.h"
@@ -22,13 +23,21 @@
 
 namespace {
 
+// A key doesn't say what it takes back, as the menu does.
+bool is_expected(const std::string& command)
+{
+    const jiv::state& document = jiv::document();
+    return command != "undo" || !document.can_undo() || !document.changed_since_undoable_edit() ||
+           undo_earlier_dialog(document.undo_text());
+}
+
 void run_key_bindings(int key)
 {
     std::vector<std::string> words;
     if (!commands_for_key(key, words) && key == Qt::Key_Escape && main_window_is_full_screen())
         toggle_full_screen();
     for (const std::string& word : words)
-        expand_and_execute_option_word(pressed_command(word));
+        if (is_expected(word)) expand_and_execute_option_word(pressed_command(word));
     std::fflush(stdout); // as after a command line
 }
 
