@@ -40,6 +40,17 @@ class Preview(ViewTest):
         self.xdotool("key Escape", "mouseup 1", "keyup shift")
         self.expect("0,0", "selected:position")
 
+    def test_clicks_of_a_trembling_hand_change_nothing(self):
+        frame = self.file("frame.png", "convert -size 200x200 xc:red")
+        self.start(frame, frame, "--time=10", "--toggle_ab_wipe")
+        self.drag((300, 300), (297, 300))
+        self.expect("10", "global:frame")
+        self.tell("--toggle_ab_wipe")
+        self.xdotool("keydown shift")
+        self.drag((676, 512), (679, 513))  # a handle
+        self.xdotool("keyup shift")
+        self.expect("100,100", "selected:scale")
+
     def test_fast_strokes_are_unbroken(self):
         self.start("--new_brush_layer=400,400,100", "--brush_size=20")
         self.xdotool((426, 412), "mousedown 1", (526, 412), (626, 412), (726, 412), "mouseup 1")

@@ -237,6 +237,7 @@ class stretching_drag : public one_layer_drag
           centre_(area.layer_center(*document_.selected_layer()))
     {
     }
+    bool may_be_click() const final { return true; }
     void draw(ui::point at, img::image& window) final
     {
         if (const track_info* const shown = layer()) draw_tooltip(utf8_to_wide(value_of(*shown)), window, at);

@@ -74,6 +74,7 @@ class pv_frame_drag_handler final : public ui::drag_handler
   public:
     explicit pv_frame_drag_handler(state& document) : document_(document), start_(document.time()) {}
 
+    bool may_be_click() const override { return true; } // one pixel to the left is the frame before
     void begin(ui::point at) override
     {
         from_ = at;
