@@ -2,6 +2,7 @@
 #include "platform/file.h"
 #include "platform/file_access.h"
 #include "platform/file_series.h"
+#include "platform/own_file.h"
 #include "platform/path.h"
 #include "platform/replace_file.h"
 #include "platform/unfinished_file.h"
@@ -303,6 +304,36 @@ TEST(ReplaceFile, NoFileOfRootsLiesHalfWrittenBesideOthers)
             EXPECT_EQ(scratch.read("theirs"), "new");
             EXPECT_EQ(examine_access(path)->owner, stranger);
             EXPECT_EQ(names_in(scratch.path()), std::vector<std::string>{"theirs"});
+        }
+}
+
+// Anybody's old file may read like one that root obeys.
+TEST(ReplaceFile, RootObeysNothingThatAStrangerMayHaveWritten)
+{
+    for (const bool is_unnamed : {true, false})
+        for (const bool has_roots : {true, false}) { // that somebody has put in the place of theirs
+            scratch_folder scratch;
+            fs::permissions(scratch.path(), fs::perms(0775));
+            if (geteuid() != 0) GTEST_SKIP() << "this is about root";
+            if (has_roots) scratch.write("file", "");
+            const auto check = [&] {
+                for (const std::string& name : names_in(scratch.path())) {
+                    file own;
+                    const bool is_old = name == "file" && scratch.read("file").empty();
+                    EXPECT_EQ(open_own_file(own, scratch / name, open_mode::read), is_old ? 0 : EPERM);
+                }
+            };
+            const auto replace = [&] {
+                ASSERT_TRUE(is_unnamed || refuse_unnamed_files());
+                file_replacement half;
+                ASSERT_EQ(half.open(scratch / "file", replace_as::returned), 0);
+                EXPECT_EQ(half.write("new", 3), 0);
+                check();
+                EXPECT_EQ(half.commit(), 0);
+            };
+            std::jthread(replace).join();
+            EXPECT_EQ(scratch.read("file"), "new");
+            check();
         }
 }
 

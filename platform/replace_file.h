@@ -15,6 +15,7 @@ enum class replace_as {
     written,   // a device or a pipe gets the bytes directly; a write-protected file is refused
     changed,   // only a file is replaced; a write-protected one is refused
     installed, // only a file is replaced, protected or not
+    returned,  // the same, and nobody knows whose its contents are
     secret     // the same, and nobody but our user may read the new file, whatever the old one's mode is
 };
 constexpr replace_as installed_as(bool is_secret)

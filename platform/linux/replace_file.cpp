@@ -91,6 +91,8 @@ bool is_readable_for_all(const file& opened)
 } // namespace
 
 struct file_replacement::target : place {
+    // Of contents that somebody else may have written. Root doesn't obey what a group may write.
+    file_access access_of_strangers() const;
     // Gives the new file a name, for which `make` is called until it has made one.
     int make_temporary(const std::function<int()>& make);
 
@@ -100,6 +102,18 @@ struct file_replacement::target : place {
     std::string temporary;                  // empty as long as it has no name
     bool is_settled = false;
 };
+
+file_access file_replacement::target::access_of_strangers() const
+{
+    struct stat status;
+    file_access access = {0600, 0, 0};
+    if (const auto old = model ? examine_access(*model) : std::nullopt)
+        access = {old->mode & 0777, old->owner, old->group};
+    else if (fstat(folder(), &status) == 0)
+        access = {0644, status.st_uid, status.st_gid};
+    if (access.owner == 0) access.mode |= S_IWGRP;
+    return access;
+}
 
 int file_replacement::target::make_temporary(const std::function<int()>& make)
 {
@@ -164,9 +178,11 @@ int file_replacement::begin(const std::string& native, replace_as kind, const pl
     else if (!is_new)
         at.model = &at.entry();
     at.access = access;
+    if (kind == replace_as::returned && geteuid() == 0 && at.is_shared())
+        at.access = at.access_of_strangers();
     at.is_settled = kind == replace_as::secret;
     // Who may not read the old file can't look into the new one either while it is written.
-    const bool is_open = !at.is_settled && !access && (!at.model || is_readable_for_all(*at.model));
+    const bool is_open = !at.is_settled && !at.access && (!at.model || is_readable_for_all(*at.model));
     return open_temporary(is_open ? open_mode::create : open_mode::create_private);
 }
 
@@ -193,12 +209,13 @@ int file_replacement::open_temporary(open_mode mode)
     if (!is_unnamed)
         if (const int error = at.make_temporary(make)) return error;
     lock_ = platform::file(fcntl(file_.descriptor(), F_DUPFD_CLOEXEC, 0));
+    if (!lock_.is_open()) return errno; // too many are open, and it couldn't be given away
     if (is_unnamed) return 0;
     unfinished_.begin(at.folder(), at.temporary);
     if (is_exposed && !at.access)
         settle_access();
-    else if (is_exposed && fchown(lock_.descriptor(), at.access->owner, at.access->group) != 0)
-        errno = 0; // not every disk has owners
+    else if (is_exposed) // not every disk has owners
+        set_access(lock_, {at.access->mode & 0777, at.access->owner, at.access->group});
     return 0;
 }
 
