@@ -108,25 +108,51 @@ class EarlierProducts(ProductTest):
         self.assertEqual(self.state(), before)
         self.assertEqual(self.uninstall(), removed)
 
+    def ask(self):
+        """The next version asks something when the older one has gone."""
+        packed = self.version(6, ["both"], dialogs="<Uninstall Special='AutoNext'/><Ask><Field Type='EditBox'>ERROR</Field></Ask>")
+        asking = subprocess.Popen([*self.as_root, packed, "-gui=0"], stdin=subprocess.PIPE, stdout=subprocess.PIPE, env=self.environment())
+        while b"[0]" not in asking.stdout.readline() + asking.stdout.peek():
+            pass
+        self.assertFalse((self.place / "both").exists())
+        return asking
+
+    def stop(self, asking, sent=signal.SIGINT):
+        asking.send_signal(sent)
+        self.assertNotEqual(asking.wait(60), 0)
+        asking.communicate()
+
     def test_user_stops_between_two_versions(self):
         (self.target / "host.conf").write_text("line\n")
         for place, signals in ((self.place, (signal.SIGINT, signal.SIGKILL)), (self.target / "moved", (signal.SIGKILL,))):
             self.assertEqual(self.install(self.version(5, ["both"])).stdout, success)
             before = self.state()
-            packed = self.version(6, ["both"], dialogs="<Uninstall Special='AutoNext'/><Ask><Field Type='EditBox'>ERROR</Field></Ask>")
             for sent in signals:
                 self.assertEqual(self.state(), before)
-                asking = subprocess.Popen([*self.as_root, packed, "-gui=0"], stdin=subprocess.PIPE, stdout=subprocess.PIPE, env=self.environment())
-                while b"[0]" not in asking.stdout.readline() + asking.stdout.peek():
-                    pass
-                self.assertFalse((self.place / "both").exists())
-                asking.send_signal(sent)
-                self.assertNotEqual(asking.wait(60), 0)
-                asking.communicate()
-            self.assertEqual(self.run_installer("-auto", f"-VARIABLE_DIR={place}", installer=packed).stdout, success)
+                self.stop(self.ask(), sent)
+            self.assertEqual(self.run_installer("-auto", f"-VARIABLE_DIR={place}", installer=self.folder / "packed").stdout, success)
             self.assertEqual((place / "both").read_text(), "both of 3.6")
             self.assertEqual(self.uninstall(place=place), removed)
             self.assertEqual(self.left(), ["host.conf"])
+
+    def test_changes_of_a_user_between_two_versions_stay(self):
+        def files():
+            return [path.read_text() for path in (self.target / "app.ini", self.target / "host.conf", self.place / "a.conf")]
+
+        self.place.mkdir(parents=True)
+        (self.target / "app.ini").write_text("[S]\nVersion=0\nUser=1\n")
+        (self.target / "host.conf").write_text("line\n")
+        (self.place / "a.conf").write_text("old")
+        self.assertEqual(self.install(self.version(5, ["both", "a.conf"])).stdout, success)
+        asking = self.ask()
+        self.assertEqual(files(), ["[S]\nVersion=0\nUser=1\n", "line\n", "old"])
+        (self.target / "app.ini").write_text("[S]\nVersion=0\nUser=2\n")
+        (self.target / "host.conf").write_text("mine\nline\n")
+        (self.place / "a.conf").write_text("new")
+        self.stop(asking)
+        self.assertEqual(files(), ["[S]\nVersion=3.5\nUser=2\n", "mine\nline\nof 3.5\n", "new"])
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(files(), ["[S]\nVersion=0\nUser=2\n", "mine\nline\n", "new"])
 
     def test_newer_version_has_its_log_elsewhere(self):
         entry = {"after": "<RegisterApplication Special='AutoNext'/>"}

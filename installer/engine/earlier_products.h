@@ -1,5 +1,6 @@
 #pragma once
 
+#include "installer/product/neighbours.h"
 #include "installer/product/product.h"
 #include "installer/records/saved_product.h"
 #include "installer/system/dialog_condition.h"
@@ -33,6 +34,10 @@ class EarlierProducts
     void leaveOldPlace(); // right before the product is installed in another one
 
     bool hasSaved() const { return !savedProducts_.empty(); }
+    // Pages may ask something before an older version returns. What others change meanwhile in the files that
+    // they share with it stays. So the run says how it has left them, and looks before it changes them again.
+    void noteSharedFiles();
+    void findChangedFiles();
     int revertUninstallation(InstallerUI& ui);
     int revertAbandonedUninstallation();
     void removeSavedProducts();
@@ -82,6 +87,8 @@ class EarlierProducts
     std::vector<EarlierProduct> earlierProducts_; // by what they left, not by the registry
     bool legacyUninstalled_ = false;              // or found not to be wanted
     std::vector<SavedProduct> savedProducts_;
-    bool isEarlierProductMissing_ = false; // uninstalled, and nothing has taken its place
-    std::string notedLog_;                 // the earlier version's, with notes beside it
+    std::vector<LaterChange> savedSettings_; // theirs, in text files
+    std::set<std::string> changedFiles_;     // by others since then
+    bool isEarlierProductMissing_ = false;   // uninstalled, and nothing has taken its place
+    std::string notedLog_;                   // the earlier version's, with notes beside it
 };

@@ -127,6 +127,7 @@ ErrorCode Installer::installEmbedded(const char* alias, InstallerUI& ui)
         if (embedded.product.failed) setInstallationFailed();
         return {};
     };
+    own_.earlier.findChangedFiles();
     ErrorCode error;
     try {
         error = install();
@@ -143,6 +144,7 @@ ErrorCode Installer::installEmbedded(const char* alias, InstallerUI& ui)
         (*found)->revertInstallation(ui);
         (*found)->product.description.setControlVariable(ControlVariable::installError, "1");
     }
+    own_.earlier.noteSharedFiles();
     (*found)->releaseRunData();
     return error;
 }

@@ -14,6 +14,7 @@
 #include "utility/ascii.h"
 
 #include <algorithm>
+#include <iterator>
 
 // Another product is uninstalled here, by its own action log.
 
@@ -52,6 +53,7 @@ void EarlierProducts::uninstallIntegrated(InstallerUI& ui, const std::string& na
         writeRecord(copy.path, lines.view()) != 0)
         throw InstallerError("ERROR: Unable to copy temporary log file for uninstallation of %s",
                              name.c_str());
+    findChangedFiles();
     Product other(product_.settings);
     readOtherProduct(other, name.c_str(), copy.path);
     completeEarlierLog(other, log);
@@ -67,6 +69,7 @@ void EarlierProducts::uninstallIntegrated(InstallerUI& ui, const std::string& na
     isEarlierProductMissing_ = isEarlierProductMissing_ || isSaved;
     const AfterUninstall next = isThisProduct ? AfterUninstall::successor : AfterUninstall::nothing;
     const int result = uninstall(other, ui, isSaved, next);
+    noteSharedFiles();
     if (isThisProduct)
         other.description.getInstallLogFile(notedLog_);
     else
@@ -100,6 +103,8 @@ void EarlierProducts::saveOtherProduct(Product& other, InstallerUI& ui, const ch
     other.changedRecords = product_.changedRecords;
     SavedProduct& saved = savedProducts_.emplace_back();
     saved.name = name;
+    std::ranges::move(Neighbours(product_.system, {}).findChangesIn(other.log),
+                      std::back_inserter(savedSettings_));
     if (saved.open(hasSuccessor && hasRoomForBoth(log) ? log : std::string()) &&
         backupPreviousInstallation(other, ui, log, saved))
         return;

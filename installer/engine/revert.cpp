@@ -55,7 +55,7 @@ void saveRegistry(const ParsedActionLog& log, SavedProduct& saved)
     saved.registry.addKey(findUninstallEntry(saved.machineWide, saved.name));
 }
 
-enum class Fate { deleted, changed };
+enum class Fate { deleted, changed, rewritten };
 
 std::map<std::string, Fate> filesOf(const ParsedActionLog& log, const std::string& logPath)
 {
@@ -69,7 +69,7 @@ std::map<std::string, Fate> filesOf(const ParsedActionLog& log, const std::strin
             if (const auto fields = fieldsOf(line.view()); fields.size() > 2 && platform::examine(fields[2]))
                 files[std::string(fields[2])] = Fate::changed;
     for (const std::string& record : {logPath, std::string(log.backupPath.view())})
-        if (platform::examine(record)) files[record] = Fate::changed;
+        if (platform::examine(record)) files[record] = Fate::rewritten;
     return files;
 }
 
@@ -95,7 +95,27 @@ std::string reasonOf(const TUtils::ErrorCode& error)
     return text;
 }
 
+std::uint64_t stampOf(const std::string& path)
+{
+    const auto file = platform::examine(path);
+    return file ? file->stamp() : 0;
+}
+
 } // namespace
+
+void EarlierProducts::noteSharedFiles()
+{
+    for (SavedProduct& saved : savedProducts_)
+        for (auto& [path, stamp] : saved.shared)
+            stamp = stampOf(path);
+}
+
+void EarlierProducts::findChangedFiles()
+{
+    for (const SavedProduct& saved : savedProducts_)
+        for (const auto& [path, stamp] : saved.shared)
+            if (stamp != stampOf(path)) changedFiles_.insert(path);
+}
 
 bool EarlierProducts::backupPreviousInstallation(Product& other, InstallerUI& ui, const std::string& logPath,
                                                  SavedProduct& saved)
@@ -127,6 +147,7 @@ bool EarlierProducts::backupPreviousInstallation(Product& other, InstallerUI& ui
                                            "There is no temporary file");
         }
         saved.copies.push_back(copy);
+        if (fate == Fate::changed) saved.shared[path] = stampOf(path);
         return copyWhole(file, copy.copy);
     };
     if (!saved.isInTemporaryFolder()) {
@@ -182,6 +203,7 @@ int EarlierProducts::restoreSavedProducts(InstallerUI* ui)
     PConsole::print(product_.settings.log,
                     "Unpacking backup of previous installation and legacy applications");
     int result = 0;
+    findChangedFiles();
     if (!notedLog_.empty()) dropSuccessorNotes(notedLog_);
     settleUnfinished(product_.system, product_.settings.log);
     const std::vector<LaterChange> later =
@@ -199,6 +221,12 @@ int EarlierProducts::restoreSavedProducts(InstallerUI* ui)
     if (product_.changedRecords && !product_.changedRecords->restore(product_.settings.log)) result = -1;
     settleUnfinished(product_.system, product_.settings.log);
     Neighbours neighbours(product_.system, {});
+    std::erase_if(savedSettings_,
+                  [&](const LaterChange& change) { return !changedFiles_.contains(change.path); });
+    for (const SavedProduct& saved : savedProducts_)
+        for (const SavedProduct::Copy& copy : saved.copies)
+            if (changedFiles_.contains(copy.path)) neighbours.leaveBelow(copy.path, copy.copy, saved.time);
+    neighbours.repeatBefore(later, savedSettings_);
     neighbours.repeatMissing(later);
     if (const auto error = neighbours.save(nullptr)) {
         PConsole::print(product_.settings.log, "ERROR: %s", error.toString().c_str());
@@ -223,6 +251,10 @@ bool EarlierProducts::unpackBackup(InstallerUI* ui, const SavedProduct& saved)
     // First what others have, too: if there is no room for all, it's the product's own files that are
     // missing.
     for (const SavedProduct::Copy& copy : saved.copies) {
+        if (changedFiles_.contains(copy.path)) {
+            if (ui) ui->appendLogText(("Left " + copy.path).c_str(), false);
+            continue;
+        }
         const std::size_t name = copy.path.find_last_of("/\\");
         platform::make_directories(copy.path.substr(0, name));
         const auto error = copyWhole(copy.copy, copy.path, copy.access);
@@ -268,5 +300,7 @@ void EarlierProducts::removeSavedProducts()
     for (const SavedProduct& saved : savedProducts_)
         saved.removeFiles();
     savedProducts_.clear();
+    savedSettings_.clear();
+    changedFiles_.clear();
     product_.changedRecords.reset();
 }

@@ -5,6 +5,7 @@
 #include "installer/system/undo_record.h"
 
 #include <algorithm>
+#include <ranges>
 #include <span>
 
 using TUtils::ErrorCode;
@@ -14,6 +15,10 @@ using TUtils::ErrorCode;
 void Neighbours::takeBack(const LaterChange& change, const std::string& copy,
                           const std::vector<std::string>& others) const
 {
+    if (!change.oldFile.empty()) {
+        copyWhole(change.oldFile, copy).release();
+        return;
+    }
     if (!change.value) {
         removeInsertedLines(copy, change.lines, others);
         return;
@@ -120,6 +125,43 @@ std::vector<LaterChange> Neighbours::findChangesSince(std::int64_t time) const
     std::ranges::stable_sort(
         changes, {}, [](const LaterChange& change) { return change.value ? change.value->time : INT64_MAX; });
     return changes;
+}
+
+std::vector<LaterChange> Neighbours::findChangesIn(const ParsedActionLog& log) const
+{
+    std::vector<LaterChange> changes;
+    for (const ActionKind kind : {ActionKind::ini, ActionKind::modifyFile})
+        for (const TUtils::CharString& line : log[kind]) {
+            const std::string record(recordOf(line.view()));
+            LaterChange change = {changedPath(kind, record), {}, {}};
+            if (kind == ActionKind::ini)
+                change.value = SettingChange::read(SettingChange::Kind::ini, record);
+            else
+                change.lines = log.insertionOf(record).value_or("");
+            const bool isKnown = change.value ? change.value->written.has_value() : !change.lines.empty();
+            if (isKnown && isThere(change)) changes.push_back(std::move(change));
+        }
+    return changes;
+}
+
+void Neighbours::repeatBefore(const std::vector<LaterChange>& later, const std::vector<LaterChange>& changes)
+{
+    for (const LaterChange& other : later | std::views::reverse) {
+        const auto isSame = [&](const LaterChange& change) {
+            return change.value && other.value && change.value->isSamePlace(*other.value);
+        };
+        if (std::ranges::any_of(changes, isSame)) takeBack(other, other.path, {});
+    }
+    repeat(changes);
+}
+
+void Neighbours::leaveBelow(const std::string& path, const std::string& oldFile, std::int64_t time)
+{
+    const Line heir = findHeir("FILE\tOVER\t" + path + WrittenLine{time, {"found", path}}.text());
+    if (!heir.log) return;
+    const std::string_view line = firstLineOf(heir.log->lines()[heir.index].text);
+    changedOldFiles_[heir.log][std::string(splitRecord(recordOf(line)).second)].push_back(
+        {.path = path, .oldFile = oldFile});
 }
 
 void Neighbours::repeatMissing(std::vector<LaterChange> changes)

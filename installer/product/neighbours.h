@@ -18,6 +18,7 @@ struct LaterChange {
     std::optional<SettingChange> value;
     std::string lines;
     std::optional<ListedText> text = {};
+    std::string oldFile = {}; // or what has the whole content that was there before
 };
 
 // What was cut off while it changed the records of products ends, and files that an installation had replaced
@@ -87,6 +88,13 @@ class Neighbours
     // there now. An older version that returns with all as it was may take it back.
     std::vector<LaterChange> findChangesSince(std::int64_t time) const;
     void repeatMissing(std::vector<LaterChange> changes);
+    // The values and lines in text files that this log tells of and that are there now.
+    std::vector<LaterChange> findChangesIn(const ParsedActionLog& log) const;
+    // These return to files that others have changed since they went. They come before the `later` ones,
+    // which are missing then.
+    void repeatBefore(const std::vector<LaterChange>& later, const std::vector<LaterChange>& changes);
+    // Whoever has replaced the file after that time has found this content there.
+    void leaveBelow(const std::string& path, const std::string& oldFile, std::int64_t time);
     // Others may have replaced the file since this product has changed it: then the old one returns without
     // that.
     void takeFromOldFiles(const LaterChange& change);
