@@ -504,6 +504,29 @@ class Installation(ProductTest):
             self.assertNotEqual(self.install(packed).returncode, 0)
         self.assertEqual({path.name: path.read_text() for path in self.target.iterdir()}, before)
 
+    def test_two_of_three_at_the_same_time_are_cut_off(self):
+        """Each has replaced the file of the one before."""
+        old, running = self.target / "old", []
+        old.write_text("mine")
+        for name in "ABC":
+            waits = f"<AdditionalInstall><RunProgram Wait='1' Arguments='{self.folder}/wait{name}'>/bin/cat</RunProgram></AdditionalInstall>"
+            packed = self.pack(f"<FN Dest='{self.target}' BackupExisting='1'>old</FN>", {"old": name}, name=name, changes=waits * (name != "C"))
+            words = [packed.rename(self.folder / name), "-auto", f"-VARIABLE_DIR={self.target}/{name}"]
+            if name == "C":
+                self.assertEqual(self.run_program(*self.as_root, *words).stdout, success)
+                continue
+            os.mkfifo(self.folder / f"wait{name}")
+            process = subprocess.Popen([*self.as_root, *words], env=self.environment())
+            running.append((process, open(self.folder / f"wait{name}", "w")))  # the program reads there
+        for process, wait in running:
+            process.kill()
+            process.wait()
+            wait.close()
+        for name in "CAB":
+            place = self.target / name
+            self.run_installer("-auto", f"-uninstall={place}/install.log", f"-uninstallApp={name}", installer=place / "installer")
+        self.assertEqual((self.left(), old.read_text()), (["old"], "mine"))
+
     def test_cut_off_installation_is_repeated_in_another_folder(self):
         sets, ini = f"<FN Dest='[DIR]/a/b'>own</FN><FN Dest='{self.target}'>out</FN>", self.target / "app.ini"
         last = "<AdditionalInstall><RunProgram Wait='1' Arguments='-c &quot;{}&quot;'>/bin/sh</RunProgram></AdditionalInstall>"

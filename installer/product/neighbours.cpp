@@ -118,8 +118,20 @@ Restored restoreUnfinished(SystemOperations& system, const std::string& log, con
     // What can't be found would count as never made, and old files would come back below the disk.
     if (const auto changes = takeAbsentChanges(unfinished); !changes.empty()) {
         failure = "FAILED to bring back what the last installation has replaced: no disk is mounted in " +
-                  changes[0].disk;
+                  changes[0].disk + ". If that is gone for good, move " + path +
+                  ", which has the old files, to another folder.";
         return Restored::failed;
+    }
+    for (const std::string& other : logs) {
+        ParsedActionLog theirs;
+        if (other == log || !hasUnfinishedLog(other) ||
+            readActionLog(unfinishedLogOf(other).c_str(), theirs) || theirs.backupPath.empty())
+            continue;
+        const auto replaced =
+            BackupFile::findReplaced(path, std::string(theirs.backupPath.view()) + BackupFile::unfinished);
+        if (replaced.empty()) continue;
+        failure = "ERROR: Another installer has replaced " + *replaced.begin() + " and isn't done";
+        return Restored::needed;
     }
     if (unfinished.lineCount > 0) {
         ErrorCode error = TUtils::systemFailure("restoreUnfinished", InstalledLog::noteUnmade(log, logs));
@@ -132,17 +144,6 @@ Restored restoreUnfinished(SystemOperations& system, const std::string& log, con
             failure = std::string("FAILED to leave old files to other products: ") + error.newest()->message;
             return Restored::needed;
         }
-    }
-    for (const std::string& other : logs) {
-        ParsedActionLog theirs;
-        if (other == log || !hasUnfinishedLog(other) ||
-            readActionLog(unfinishedLogOf(other).c_str(), theirs) || theirs.backupPath.empty())
-            continue;
-        const auto replaced =
-            BackupFile::findReplaced(path, std::string(theirs.backupPath.view()) + BackupFile::unfinished);
-        if (replaced.empty()) continue;
-        failure = "ERROR: Another installer has replaced " + *replaced.begin() + " and isn't done";
-        return Restored::needed;
     }
     return BackupFile::restoreUnfinished(path, console, failure, others) ? Restored::done : Restored::failed;
 }
