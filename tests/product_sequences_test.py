@@ -231,13 +231,13 @@ class ProductSequences(ProductTest):
             return self.repeat(chance.choice(sorted(self.cut_off)), chance)
         return self.disturb(chance, fills and not (kills and chance.random() < 0.3))
 
-    def go_through(self, number, steps, **disturbances):
+    def go_through(self, number, steps, kills, fills):
         """Adds what it does to `steps`."""
         chance = random.Random(number)
         self.start_again()
         before = self.state()
         for _ in range(12):
-            steps.extend(self.next_step(chance, **disturbances))
+            steps.extend(self.next_step(chance, kills, fills))
             if self.installed:
                 self.assert_others_work() if self.cut_off else self.assert_works()
         for name in sorted(self.cut_off):
@@ -247,6 +247,8 @@ class ProductSequences(ProductTest):
             steps.append(f"remove {name}")
             self.remove(f"New {name}" if version == 4 else name, place)
         self.assertEqual(self.state(), before)
+        if not fills:  # then some keep the only records there
+            self.assertEqual(os.listdir(self.folder / self.temporary), [])
 
     def go_through_all(self, usual, kills=False, fills=False):
         first, _, last = os.environ.get("SEQUENCES", usual).partition("-")

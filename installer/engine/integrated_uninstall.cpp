@@ -26,18 +26,6 @@ std::string entryOf(const std::string& name, const std::vector<std::string>& ent
     return entries.empty() || std::ranges::count(entries, name) ? name : entries.front();
 }
 
-// Gone at the latest when it is.
-struct TemporaryFile {
-    std::string path;
-    TemporaryFile() = default;
-    TemporaryFile(const TemporaryFile&) = delete;
-    TemporaryFile& operator=(const TemporaryFile&) = delete;
-    ~TemporaryFile()
-    {
-        if (!path.empty()) platform::remove_file(path);
-    }
-};
-
 } // namespace
 
 void EarlierProducts::uninstallIntegrated(InstallerUI& ui, const std::string& name, const std::string& log,
@@ -45,17 +33,17 @@ void EarlierProducts::uninstallIntegrated(InstallerUI& ui, const std::string& na
 {
     PConsole::print(product_.settings.log, "Uninstalling \"%s\"", name.c_str());
     beginProductChange(ProductChange::update, [&](const char* text) { tellOfWaiting(ui, text); });
-    TemporaryFile copy; // the original goes with its product
-    if (temporaryFileName(copy.path) != 0)
+    const TemporaryFile copy; // the original goes with its product
+    if (copy.path().empty())
         throw InstallerError("ERROR: Unable to obtain temporary file for uninstall log of %s", name.c_str());
     FileBytes lines;
     if (InstallerFileUtils::readFileBuf(log.c_str(), lines, PFileStream::own) ||
-        writeRecord(copy.path, lines.view()) != 0)
+        writeRecord(copy.path(), lines.view()) != 0)
         throw InstallerError("ERROR: Unable to copy temporary log file for uninstallation of %s",
                              name.c_str());
     findChangedFiles();
     Product other(product_.settings);
-    readOtherProduct(other, name.c_str(), copy.path);
+    readOtherProduct(other, name.c_str(), copy.path());
     completeEarlierLog(other, log);
 
     const std::vector<std::string> entries = product_.system.findApplicationsOfLog(log);

@@ -1,5 +1,6 @@
 #include "installer/product/neighbours.h"
 #include "installer/records/logged_settings.h"
+#include "installer/records/saved_product.h"
 #include "installer/system/file_copy.h"
 #include "installer/system/file_modification.h"
 #include "installer/system/undo_record.h"
@@ -43,8 +44,10 @@ std::vector<LaterChange> Neighbours::findLaterChanges(const BackupFile::Record& 
         if ((change.value && change.value->written) || !change.lines.empty())
             changes.push_back(std::move(change));
     }
-    std::string copy;
-    if (changes.empty() || temporaryFileName(copy) != 0) return {};
+    if (changes.empty()) return {};
+    const TemporaryFile temporary;
+    const std::string& copy = temporary.path();
+    if (copy.empty()) return {};
     // Each product adds its lines after its values.
     std::ranges::stable_sort(
         changes, {}, [](const LaterChange& change) { return change.value ? change.value->time : INT64_MAX; });
@@ -62,7 +65,6 @@ std::vector<LaterChange> Neighbours::findLaterChanges(const BackupFile::Record& 
         if (sumOfFile(copy.c_str()) != before) found.insert(found.begin(), std::move(change));
     }
     if (!isInstalled()) found.clear();
-    platform::remove_file(copy);
     return found;
 }
 
