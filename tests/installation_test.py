@@ -628,6 +628,16 @@ class Installation(ProductTest):
                              done.stderr)
             self.assertFalse((self.folder / "registry/zantor-installer.sh").exists())
 
+    def test_old_version_finds_room_in_the_temporary_folder(self):
+        """On its own disk there is some for the new one alone."""
+        other = self.folder / "other"
+        older, newer = (self.pack(f"<FN Dest='{other}'>big</FN>", {"big": text}, after="<RegisterApplication Special='AutoNext'/>", changes="""
+          <InstallerControlVariables><ShouldUninstall>SHOULD</ShouldUninstall></InstallerControlVariables>""").rename(self.folder / name)
+                        for name, text in (("older", bytes(30 << 20)), ("newer", "new")))
+        done = self.run_program(*self.mounting(), "sh", "-c", f"""mount -t tmpfs -o size=45m none {self.target} || exit
+          for version in {older} {newer}; do $version -auto -VARIABLE_DIR={self.place}; done""")
+        self.assertEqual((done.stdout, (other / "big").read_text()), (success * 2, "new"), done.stderr)
+
     def test_backup_that_fails_leaves_the_old_file(self):
         packed = self.pack(f"<FN Dest='{self.target}' BackupExisting='1'>big</FN>", {"big": "new"})
         (self.target / "big").write_bytes(b"x" * 200000)

@@ -89,16 +89,23 @@ void EarlierProducts::saveOtherProduct(Product& other, InstallerUI& ui, const ch
 {
     if (!product_.changedRecords) product_.changedRecords = std::make_shared<ChangedRecords>();
     other.changedRecords = product_.changedRecords;
-    SavedProduct& saved = savedProducts_.emplace_back();
-    saved.name = name;
     std::ranges::move(Neighbours(product_.system, {}).findChangesIn(other.log),
                       std::back_inserter(savedSettings_));
-    if (saved.open(hasSuccessor && hasRoomForBoth(log) ? log : std::string()) &&
-        backupPreviousInstallation(other, ui, log, saved))
-        return;
-    PConsole::print(product_.settings.log, "ERROR: Failed to create uninstall backup of files");
-    saved.removeFiles();
-    savedProducts_.pop_back();
+    const TextLineList failures = *product_.settings.report;
+    // What the old version has on other disks is copied, and may take the room beside the log.
+    for (bool isBeside = hasSuccessor && hasRoomForBoth(log);; isBeside = false) {
+        SavedProduct& saved = savedProducts_.emplace_back();
+        saved.name = name;
+        if (saved.open(isBeside ? log : std::string()) && backupPreviousInstallation(other, ui, log, saved) &&
+            (!isBeside || hasRoomForBoth(log)))
+            return;
+        PConsole::print(product_.settings.log, "ERROR: Failed to create uninstall backup of files");
+        saved.removeFiles();
+        savedProducts_.pop_back();
+        if (!isBeside) break;
+        ui.appendLogText("The folder for temporary files may have room for it.", true);
+        *product_.settings.report = failures;
+    }
     throw EarlierProductStays("ERROR: " + std::string(name) +
                               " could not be saved, so it stays as it is. To replace "
                               "it without a way back, use -backup=0.");
