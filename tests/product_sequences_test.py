@@ -20,7 +20,7 @@ lines = {"A": ["enable plugins"], "B": ["enable plugins", "plugin B"], "C": ["en
 
 
 class ProductSequences(ProductTest):
-    temporary, has_small_disk = "temporary", False
+    temporary = "temporary"
 
     def product(self, name, version, replaces, fails=False, dies=False, new_name=""):
         """With `replaces` the older version goes first; else the new files are put over the old ones. Second versions
@@ -57,7 +57,6 @@ class ProductSequences(ProductTest):
         # In a changed root this fails, as that is no mount point: then it's for whoever has made it.
         subprocess.run(["mount", "--make-rprivate", "/"], stderr=subprocess.DEVNULL)
         subprocess.run(["mount", "-t", "tmpfs", "-o", "size=100m", "tmpfs", self.target], check=True)
-        self.has_small_disk = True
         try:
             yield
         finally:
@@ -96,10 +95,7 @@ class ProductSequences(ProductTest):
 
     def state(self):
         files = [path for path in sorted(self.target.rglob("*")) if self.target / "temporary" not in (path, *path.parents)]
-        registry = self.registry()
-        if self.has_small_disk:  # a log that had no room may have lost a line for a key that is empty now
-            registry = re.findall("(?m)^\".*=.*", registry)
-        return files, {path: path.read_text() for path in files if path.is_file()}, registry
+        return files, {path: path.read_text() for path in files if path.is_file()}, self.registry()
 
     def shared_texts(self):
         return {path.name: path.read_text() for path in (self.target / "studio").iterdir()}

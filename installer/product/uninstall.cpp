@@ -168,8 +168,11 @@ bool UninstallationRun::undoAll(bool mayStop)
           ActionKind::modifyFile, ActionKind::ini, ActionKind::env}) {
         const int count = actions_[kind].length();
         const int step = std::ranges::count(changedAtOnce, kind) ? count : 1;
-        for (int end = count; end > 0; end -= step)
-            note(undoLines(kind, end - step, end));
+        for (int end = count; end > 0; end -= step) {
+            const auto undone = undoLines(kind, end - step, end);
+            // A key stays with what others have in it, and their logs may have had no room for it.
+            if (kind != ActionKind::regKey || !keepsRecords_) note(undone);
+        }
     }
     const auto files = undoLines(ActionKind::file, neededFiles_, actions_[ActionKind::file].length());
     if (mayStop && canBeRepeated() && lacksRoom()) {
