@@ -4,6 +4,7 @@
 #include "installer/records/changed_records.h"
 #include "installer/records/logged_settings.h"
 #include "installer/records/record_changes.h"
+#include "installer/records/saved_product.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/environment_script.h"
 #include "installer/system/file_modification.h"
@@ -201,6 +202,31 @@ std::string Neighbours::placeOf(std::string_view path) const
     const auto [folder, isNew] = folders_.try_emplace(plain.substr(0, name));
     if (isNew) folder->second = platform::real_folder(folder->first);
     return folder->second + plain.substr(name);
+}
+
+std::string Neighbours::findCutOffOver(const ParsedActionLog& ours, PConsole* console) const
+{
+    const auto isSame = [&](ActionKind kind, std::string_view a, std::string_view b) {
+        if (kind == ActionKind::file || kind == ActionKind::shortcut)
+            return placeOf(pathIn(firstLineOf(a))) == placeOf(pathIn(firstLineOf(b)));
+        const auto change = SettingChange::read(settingKindOf(kind), recordOf(a));
+        const auto other = SettingChange::read(settingKindOf(kind), recordOf(b));
+        return change && other && change->isSamePlace(*other);
+    };
+    for (const InstalledLog& log : logs_) {
+        const std::string path = log.path().substr(0, log.path().size() - unfinishedLogOf("").size());
+        std::string failure;
+        const bool goesOn = !SavedProduct::isAbandoned(log.backupPath() + BackupFile::unfinished);
+        if (goesOn || restoreUnfinished(system_, path, {}, console, failure) == Restored::done) continue;
+        for (const ActionKind kind :
+             {ActionKind::file, ActionKind::shortcut, ActionKind::ini, ActionKind::env, ActionKind::regVal})
+            for (const TUtils::CharString& own : ours[kind])
+                if (std::ranges::any_of(log.lines(), [&](const LogLine& line) {
+                        return line.kind == kind && isSame(kind, line.text, own.view());
+                    }))
+                    return failure;
+    }
+    return {};
 }
 
 std::string Neighbours::takeOver(ActionKind kind, std::string_view line)

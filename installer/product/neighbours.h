@@ -52,6 +52,9 @@ class Neighbours
     // The installed log of the product that goes; empty for one that isn't registered.
     std::string ownLog() const { return own_ ? own_->path() : std::string(); }
 
+    // Of those that are unsettled: why one can't be taken back that lies over changes of this product. Only
+    // that one's records say what was there between the two.
+    std::string findCutOffOver(const ParsedActionLog& ours, PConsole* console) const;
     // For each line of the log, the last one first, and for folders, registry keys and ports after all
     // others. Returns what others need, which isn't taken back then.
     std::string takeOver(ActionKind kind, std::string_view line);

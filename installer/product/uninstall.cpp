@@ -305,28 +305,24 @@ void UninstallationRun::findLaterChanges(const Neighbours& neighbours)
 }
 
 // Others that were cut off get nothing of what this product leaves before their old files are back. Where a
-// full disk has no room for those, files that nobody else has make some. False while it has none.
+// full disk has no room for those, files that nobody else has make some. False while they can't come back.
 bool UninstallationRun::settleOthers()
 {
     settleUnfinished(product_.system, log_);
-    if (!lacksRoom()) return true;
-    const Neighbours installed(product_.system, actions_);
-    Neighbours unsettled(product_.system, actions_, Neighbours::Unfinished::unsettled);
-    keepUninstallerToTheEnd();
-    makeRoom([&](const std::string& path) {
-        return installed.haveFile(installed.placeOf(path)) || unsettled.haveFile(unsettled.placeOf(path));
-    });
-    settleUnfinished(product_.system, log_);
-    Neighbours left(product_.system, actions_, Neighbours::Unfinished::unsettled);
-    for (const ActionKind kind :
-         {ActionKind::file, ActionKind::shortcut, ActionKind::env, ActionKind::ini, ActionKind::regVal})
-        for (const TUtils::CharString& line : actions_[kind]) {
-            const std::string name = left.takeOver(kind, line.view());
-            if (name.empty()) continue;
-            fail("FAILED to leave " + name + " to an installation that was cut off: a disk is full");
-            return false;
-        }
-    return true;
+    if (lacksRoom()) {
+        const Neighbours installed(product_.system, actions_);
+        const Neighbours unsettled(product_.system, actions_, Neighbours::Unfinished::unsettled);
+        keepUninstallerToTheEnd();
+        makeRoom([&](const std::string& path) {
+            return installed.haveFile(installed.placeOf(path)) || unsettled.haveFile(unsettled.placeOf(path));
+        });
+        settleUnfinished(product_.system, log_);
+    }
+    const bool goesBack = !product_.records.actionLog.empty(); // to what was there just before
+    const Neighbours left(product_.system, actions_, Neighbours::Unfinished::unsettled);
+    const std::string reason = goesBack ? "" : left.findCutOffOver(actions_, log_);
+    if (!reason.empty()) fail("The product stays, as another installation was cut off there. " + reason);
+    return reason.empty();
 }
 
 // False when nothing can be removed: whoever repeats this has to know what it has taken back.
