@@ -320,6 +320,45 @@ class Installation(ProductTest):
         self.assertEqual(done.stdout, f"{success}The automatic installer has encountered an ERROR!\n{success}mine" + removed + "[S]\nK=mine\n", done.stderr)
         self.assertIn(f"no disk is mounted in {disk}", done.stderr)
 
+    def test_a_product_stays_below_a_cut_off_installation(self):
+        """As long as that one's disk is away: only its records say what there was between the two."""
+        store, disk, old, ini = (self.target / name for name in ("store", "disk", "old", "app.ini"))
+        for folder in (store, disk):
+            folder.mkdir()
+        old.write_text("mine")
+        ini.write_text("[S]\nK=mine\n")
+        shared = f"<FN Dest='{self.target}' BackupExisting='1'>old</FN>"
+        value = f"<IniFiles><Add FileName='{ini}' Section='S' Key='K'>{{}}</Add></IniFiles>"
+        self.pack(shared, {"old": "Q"}, name="Q", changes=value.format("Q")).rename(self.folder / "Q")
+        self.pack(f"{shared}<FN Dest='{disk}'>a</FN>", {"old": "P", "a": ""}, changes=value.format("P") + """
+          <AdditionalInstall><RunProgram Wait='1' Arguments='-c &quot;kill -9 $PPID&quot;'>/bin/sh</RunProgram></AdditionalInstall>""").rename(self.folder / "P")
+        done = self.run_program(*self.mounting(), "sh", "-c", f"""
+          remove() {{ {self.target}/$1/installer -auto -uninstall={self.target}/$1/install.log -uninstallApp=$1; }}
+          mount -t tmpfs none {store} && mount --bind {store} {disk} || exit
+          for name in Q P; do {self.folder}/$name -auto -VARIABLE_DIR={self.target}/$name; done
+          umount {disk}; remove Q; mount --bind {store} {disk}; remove Q; remove P""")
+        self.assertEqual(done.stdout, success + removed_with_errors + removed * 2, done.stderr)
+        self.assertIn(f"The product stays, as another installation was cut off there. FAILED to bring back what the last installation has replaced: no disk is mounted in {disk}", done.stderr)
+        self.assertEqual((old.read_text(), ini.read_text()), ("mine", "[S]\nK=mine\n"))
+
+    def test_what_two_products_share_on_a_disk_that_is_away(self):
+        """Nothing is written below it, and later each old file returns, also where a link leads on to another disk."""
+        store, disk, other = (self.target / name for name in ("store", "disk", "other"))
+        for folder in (store, disk, other):
+            folder.mkdir()
+        for name in "PQ":
+            self.pack(f"<FN Dest='{disk}' BackupExisting='1'>old</FN><FN Dest='{disk}/link'>a</FN>", {"old": name, "a": ""}, name=name, changes=f"""
+              <UninstallWildcards><File Dest='{disk}/{name}'>cache</File><File Dest='[DIR]'>install.*</File></UninstallWildcards>""",
+                      after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / name)
+        remove = f'remove() {{ {self.target}/$1/installer -auto -uninstall={self.target}/$1/install.log -uninstallApp=$1; }}'
+        done = self.run_program(*self.mounting(), "sh", "-c", f"""{remove}
+          mount -t tmpfs none {store} && mount -t tmpfs none {other} && ln -s {other} {store}/link && printf mine >{store}/old || exit
+          mkdir {store}/P {store}/Q; mount --bind {store} {disk}
+          for name in P Q; do {self.folder}/$name -auto -VARIABLE_DIR={self.target}/$name; touch {store}/$name/cache; done
+          umount {disk}; remove Q; ls {disk}; mount --bind {store} {disk}; remove Q; cat {store}/old; remove P; cat {store}/old
+          find {store} {other} -type f""")
+        self.assertEqual(done.stdout, success * 2 + removed_with_errors + removed + "P" + removed + f"mine{store}/old\n", done.stderr)
+
     def test_product_in_a_folder_of_another_one(self):
         outer = self.target / "outer"
         self.run_installer("-auto", f"-VARIABLE_DIR={outer}", installer=self.pack("", {}))

@@ -2,6 +2,7 @@
 
 #include "installer/description/description_element.h"
 #include "installer/product/installer_ui.h"
+#include "installer/records/absent_changes.h"
 #include "installer/records/cleanup_log.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/setting_change.h"
@@ -232,6 +233,7 @@ class CleanupRemoval
     Product& product_;
     InstallerUI& ui_;
     const std::string path_ = CleanupLog::getPath(), ownFolder_ = folderOf(path_);
+    const AbsentDisks absentDisks_{product_.log};
     CleanupLog log_, gone_;
     int handled_ = 0;
 };
@@ -261,8 +263,11 @@ void CleanupRemoval::countItem()
 
 void CleanupRemoval::report(CleanupKind kind, const std::string& item, int error, const Words& words)
 {
-    const bool isMissing = error == ENOENT || error == ENOTDIR, isGone = error == 0 || isMissing;
-    const std::string text = (error == 0 ? words.done : isMissing ? words.missing : words.failed) + item;
+    const std::string disk = absentDisks_.findFor(item);
+    const bool isMissing = (error == ENOENT || error == ENOTDIR) && disk.empty();
+    const bool isGone = error == 0 || isMissing;
+    std::string text = (error == 0 ? words.done : isMissing ? words.missing : words.failed) + item;
+    if (!disk.empty()) text += ": no disk is mounted in " + disk;
     if (isGone)
         gone_.add(kind, item);
     else

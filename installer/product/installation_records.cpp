@@ -401,8 +401,14 @@ std::string InstallationRun::failedBackup() const
 void InstallationRun::logCleanupItems()
 {
     collectCleanupItems(product_);
+    for (const DescriptionElement& element : product_.description.first("UninstallWildcards").children()) {
+        std::string folder;
+        if (product_.description.variables.expand(element.get("Dest"), folder))
+            actions_.nameDisks(folder + "/");
+    }
     const auto& older = olderLog_[ActionKind::cleanup];
     for (const std::string& item : product_.cleanupItems.lines()) {
+        actions_.nameDisks(item.substr(item.find('\t') + 1));
         const std::string line = "CLEANUP\t" + item;
         if (std::ranges::none_of(older, [&](const auto& known) { return known.view() == line; }))
             actions_.printLine(line.c_str());

@@ -348,6 +348,7 @@ bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
     if (!installedLog.empty()) addUnfinishedLog(installedLog, actions_, log_);
     findMadeFiles();
     findLaterChanges(neighbours);
+    const AbsentDisks absent(actions_);
     for (const ActionKind kind :
          {ActionKind::file, ActionKind::shortcut, ActionKind::env, ActionKind::ini, ActionKind::regVal,
           ActionKind::firewall, ActionKind::regKey, ActionKind::dir}) {
@@ -355,7 +356,11 @@ bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
         for (int i = lines.length() - 1; i >= 0; --i) {
             const std::string name = neighbours.takeOver(kind, lines[i].view());
             if (name.empty()) continue;
-            if (isInBackup(lines[i].view())) sharedFiles_[name] = lines[i].view();
+            // What another one has there comes back when its disk does.
+            const bool isOld = isInBackup(lines[i].view());
+            if (isOld && !neighbours.inheritedFiles().contains(name) && !absent.findFor(name).empty())
+                continue;
+            if (isOld) sharedFiles_[name] = lines[i].view();
             report("Left " + name);
             lines.removeAt(i);
         }
@@ -389,6 +394,12 @@ void UninstallationRun::leaveAbsentDisks()
         inheritedFiles_.insert(change.path); // the backup keeps it
         keepsRecords_ = keepsRecords_ || change.isInBackup;
         ++failures_;
+    }
+    const AbsentDisks absent(actions_);
+    const DescriptionElement list = product_.description.first("UninstallWildcards");
+    for (const DescriptionElement& element : list.children()) {
+        const std::string disk = next_ == AfterUninstall::anotherTry ? absent.findFor(folderOf(element)) : "";
+        if (!disk.empty() && disks.insert(disk).second) ++failures_;
     }
     for (const std::string& disk : disks)
         fail("FAILED to take back what the product has changed in " + disk + ": no disk is mounted there");

@@ -24,8 +24,9 @@ void writeSuccessorNotes(const std::string& log, const ParsedActionLog& old)
                        "\r\nNUMVARS\t" + std::to_string(variables.length()) + "\r\n";
     for (const TUtils::CharString& line : variables)
         text += std::string(line.view()) + "\r\n";
-    for (const TUtils::CharString& line : old[ActionKind::cleanup])
-        text += std::string(line.view()) + "\r\n";
+    for (const ActionKind kind : {ActionKind::mount, ActionKind::cleanup}) // a disk may be away by now
+        for (const TUtils::CharString& line : old[kind])
+            text += std::string(line.view()) + "\r\n";
     for (const std::string& folders : foldersLeftOf(old))
         text += "DIR\t" + folders + "\r\n";
     writeRecord(unfinishedLogOf(log), text);
@@ -37,8 +38,8 @@ static bool readNotes(const std::string& log, ParsedActionLog& notes)
     if (!hasUnfinishedLog(log) || readActionLog(unfinishedLogOf(log).c_str(), notes)) return false;
     for (int i = 0; i < actionKindCount; ++i) {
         const auto kind = static_cast<ActionKind>(i);
-        const bool isNoted =
-            kind == ActionKind::var || kind == ActionKind::cleanup || kind == ActionKind::dir;
+        const bool isNoted = kind == ActionKind::var || kind == ActionKind::mount ||
+                             kind == ActionKind::cleanup || kind == ActionKind::dir;
         if (!isNoted && !notes[kind].empty()) return false;
     }
     return true;

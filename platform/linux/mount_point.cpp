@@ -35,37 +35,51 @@ bool is_mount_point(const file& folder)
     return above.is_open() && mount_of(folder) != mount_of(above);
 }
 
+// Calls `pass` for each part of the path that is no link. Returns the last one, which may be missing.
+template <typename Pass>
+fs::path follow(std::string_view path, const Pass& pass)
+{
+    std::vector<fs::path> rest; // the next part is the last one
+    const auto append = [&](const fs::path& target) {
+        const std::vector<fs::path> parts(target.begin(), target.end());
+        rest.insert(rest.end(), parts.rbegin(), parts.rend());
+    };
+    append(native_path(path));
+    fs::path place;
+    for (int links = 0; !rest.empty();) {
+        const fs::path part = rest.back();
+        rest.pop_back();
+        if (part.empty() || part == ".") continue;
+        const fs::path next = part == ".." ? place.parent_path() : place / part;
+        std::error_code error;
+        const fs::path target = fs::read_symlink(next, error);
+        if (!error && links++ < most_links) {
+            append(target);
+            continue;
+        }
+        place = next;
+        pass(place);
+    }
+    return place;
+}
+
 } // namespace
 
 std::string path_behind_links(std::string_view path)
 {
-    fs::path whole = native_path(path);
-    for (int links = 0; links < most_links; links++) {
-        std::error_code error;
-        const fs::path found = fs::weakly_canonical(whole, error);
-        if (error) break;
-        // What is left of a link there leads to nothing.
-        whole.clear();
-        bool is_whole = true;
-        for (const fs::path& part : found) {
-            whole /= part;
-            if (!is_whole || !fs::is_symlink(fs::symlink_status(whole, error))) continue;
-            whole = whole.parent_path() / fs::read_symlink(whole, error);
-            is_whole = false;
-        }
-        if (is_whole) break;
-    }
-    return whole;
+    return follow(path, [](const fs::path&) {});
 }
 
-std::string find_mount_point(std::string_view path)
+std::vector<std::string> find_mount_points(std::string_view path)
 {
-    for (fs::path folder = path_behind_links(path); folder.has_relative_path();
-         folder = folder.parent_path()) {
+    std::vector<std::string> found;
+    // Some disks are mounted by that.
+    const file end(open((native_path(path) + "/.").c_str(), O_PATH | O_CLOEXEC));
+    follow(path, [&](const fs::path& folder) {
         const file opened(open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
-        if (opened.is_open() && is_mount_point(opened)) return folder;
-    }
-    return "/";
+        if (opened.is_open() && is_mount_point(opened)) found.push_back(folder);
+    });
+    return found;
 }
 
 bool is_mounted(std::string_view folder)
