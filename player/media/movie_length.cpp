@@ -108,8 +108,8 @@ AVRational stated_rate(const AVStream& stream)
 // of pictures with gaps between them.
 bool states_rate(AVFormatContext& input, const AVStream& stream)
 {
-    const bool is_coarse = av_q2d(stream.time_base) > 0.0005;
-    if (is_coarse && !is_raw(input) && !rates_agree(stream)) return false;
+    const bool is_guess = av_q2d(stream.time_base) > 0.0005 || is_format(input, "mpegts");
+    if (is_guess && !is_raw(input) && !rates_agree(stream)) return false;
     if (!is_format(input, "matroska") && !is_format(input, "flv")) return true;
     if (!is_usual(stated_rate(stream))) return false;
     constexpr std::string_view default_duration = "\x23\xE3\x83";
@@ -140,6 +140,16 @@ bool leaves_out_frames(AVStream& stream)
     return single > 1 + 4 * film + twofold / 20;
 }
 
+// The times of decoding of all pictures, where a file begins with them: as far apart as those of showing.
+std::vector<std::int64_t> indexed_times(const AVFormatContext& input, AVStream& stream)
+{
+    std::vector<std::int64_t> begins;
+    const int count = is_format(input, "mov") ? avformat_index_get_entries_count(&stream) : 0;
+    for (int i = 0; i < count; i++)
+        begins.push_back(avformat_index_get_entry(&stream, i)->timestamp);
+    return begins;
+}
+
 // How far the times of pictures are from even ones, in units: below 1 it can be their rounding.
 double unevenness(const std::vector<std::int64_t>& begins, AVRational unit, AVRational rate)
 {
@@ -167,6 +177,35 @@ bool fits_with_gaps(const std::vector<std::int64_t>& begins, AVRational unit, AV
         single += number == std::exchange(last, number) + 1;
     }
     return highest - lowest <= std::min(2.0, distance / 4) && single > begins.size() / 2;
+}
+
+// Phones take pictures at uneven times, and fewer in the dark. At their average rate some would share a
+// frame, and only one of them would be seen. Then it's the usual rate that has a frame for each.
+AVRational rate_with_room(const std::vector<std::int64_t>& begins, AVRational unit, AVRational rate)
+{
+    struct frames {
+        std::size_t shared = 0;
+        std::size_t single = 0;
+    };
+    const auto count = [&](AVRational at) {
+        const frame_times times{unit, at, begins.front()};
+        frames found;
+        for (std::size_t i = 1; i < begins.size(); i++) {
+            const std::int64_t distance = times.number_at(begins[i]) - times.number_at(begins[i - 1]);
+            found.shared += distance == 0;
+            found.single += distance == 1;
+        }
+        return found;
+    };
+    std::size_t fewest = is_rate(rate) ? count(rate).shared : begins.size();
+    for (const AVRational usual : usual_rates) {
+        if (usual.den != 1) continue; // a hair too slow is one picture lost in half a minute
+        const frames found = count(usual);
+        if (found.shared >= fewest || found.single <= begins.size() / 2) continue;
+        fewest = found.shared;
+        rate = usual;
+    }
+    return rate;
 }
 
 // Clocks that count milliseconds make 16 and 17 of them out of 59.94 pictures a second, and what follows from
@@ -201,7 +240,9 @@ AVRational measured_rate(AVFormatContext& input, const AVStream& stream, const f
     // They are uneven, or unusual. An average from the first few can be far off, too.
     const double seconds = static_cast<double>(begins.back() - begins.front()) * av_q2d(times.unit);
     const double average = static_cast<double>(begins.size() - 1) / seconds;
-    return seconds > 0 && av_q2d(stated) > 2 * average ? av_d2q(average, 1000) : stated;
+    const bool is_guess = is_format(input, "mpegts") || (seconds > 0 && av_q2d(stated) > 2 * average);
+    const AVRational roomy = rate_with_room(begins, times.unit, is_guess ? AVRational{} : stated);
+    return is_rate(roomy) ? roomy : av_d2q(average, 1000);
 }
 
 // --- Lengths
@@ -281,6 +322,8 @@ reading needed_reading(const AVFormatContext& input, const AVStream& stream, con
     if (is_format(input, "matroska") && !av_dict_get(stream.metadata, "DURATION", nullptr, 0))
         return reading::ending;
     if (is_format(input, "nut")) return reading::ending;
+    // Nothing tells how long the last of uneven pictures stands.
+    if (is_format(input, "mpegts") && !is_usual(stated_rate(stream))) return reading::ending;
     // Without it the library takes the time at which the last packet is decoded.
     if (is_format(input, "flv"))
         return flv_value(header_of(*input.pb), "duration") > 0 ? reading::none : reading::all;
@@ -335,8 +378,12 @@ bool measure_movie(AVFormatContext& input, AVStream& stream, const AVFrame& firs
     const bool measures_rate = !states_rate(input, stream);
     frame_times averaged = times;
     averaged.rate = measures_rate ? measured_rate(input, stream, times) : stated;
-    const bool leaves_out = !rates_agree(stream) && leaves_out_frames(stream);
-    times.rate = leaves_out ? stream.r_frame_rate : averaged.rate;
+    times.rate = averaged.rate;
+    if (!rates_agree(stream) && leaves_out_frames(stream))
+        times.rate = stream.r_frame_rate;
+    else if (const auto begins = indexed_times(input, stream); !measures_rate && !begins.empty())
+        times.rate = rate_with_room(begins, times.unit, averaged.rate);
+    const bool leaves_out = av_cmp_q(times.rate, averaged.rate) != 0;
 
     counts = stated_counts(input, stream, times.start, times.rate, first);
     const frame_counts before = stated_counts(input, stream, times.start, stated, first);

@@ -241,6 +241,31 @@ TEST(movies, uneven_times_become_even_frames)
     EXPECT_EQ(picture, 38);
 }
 
+// As phones take them, where the light changes.
+TEST(movies, pictures_at_uneven_times_have_a_frame_each)
+{
+    const scratch_folder scratch;
+    const std::string phone = ffmpeg_output(
+        "-f lavfi -i \"color=black:s=64x48:r=30:d=6,geq=lum='16+5*mod(N,40)':cb=128:cr=128,settb=1/90000,"
+        "setpts='(N+0.2*mod(N*7,5)/5+max(N-60,0)*0.25-max(N-120,0)*0.25)/30/TB'\" -vsync passthrough "
+        "-enc_time_base 1:90000 -video_track_timescale 90000 -c:v libx264 -qp 12 -bf 0",
+        scratch / "phone.mp4");
+    for (const char* name : {"phone.mp4", "copy.mkv", "copy.ts"}) {
+        const std::string path = scratch / name;
+        if (path != phone) ffmpeg_output("-i " + phone + " -c copy", path);
+        const auto movie = open_movie(path);
+        ASSERT_TRUE(movie) << name;
+        EXPECT_EQ(movie->frame_rate(), 30) << name;
+        int picture = 0;
+        for (int frame = 0; frame < movie->frame_count(); frame++) {
+            const int grey = grey_of(*movie, frame);
+            if (std::abs(grey - expected_grey(picture)) > 3) picture++;
+            EXPECT_NEAR(grey, expected_grey(picture), 3) << name << frame;
+        }
+        EXPECT_EQ(picture, 179) << name;
+    }
+}
+
 TEST(movies, recordings_with_left_out_frames_lose_no_picture)
 {
     const scratch_folder scratch;
