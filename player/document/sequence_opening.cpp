@@ -1,6 +1,7 @@
 #include "player/document/sequence_opening.h"
 
 #include "platform/directory.h"
+#include "platform/file.h"
 #include "platform/system.h"
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
@@ -205,10 +206,11 @@ bool open_image(track_info& layer, const std::string& path, std::int32_t length,
 }
 
 bool open_sequence(track_info& layer, const std::string& pattern, std::int32_t still_length,
-                   const composition_context& at)
+                   const composition_context& at, const std::string& named)
 {
     const auto [folder, mask] = split_path(pattern);
     std::vector<std::string> names = list_frames(folder, mask);
+    if (names.empty() && platform::examine(named)) names.push_back(path_filename(named));
     if (names.empty()) {
         report_no_frames(pattern);
         return false;

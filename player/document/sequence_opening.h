@@ -14,9 +14,10 @@ bool open_image(track_info& layer, const std::string& path, std::int32_t length,
 
 // The files that fit a pattern (see sequence_pattern.h), or a whole folder where its name part is "*". A
 // single one becomes a still of the given length. Frames that are missing among many keep their place; where
-// most are missing, the others follow each other.
+// most are missing, the others follow each other. Where the folder can't be looked into, the file that was
+// named is still there.
 bool open_sequence(track_info& layer, const std::string& pattern, std::int32_t still_length,
-                   const composition_context& at);
+                   const composition_context& at, const std::string& named = {});
 bool open_folder_sequence(track_info& layer, const std::string& folder, std::int32_t still_length,
                           const composition_context& at);
 

@@ -51,7 +51,7 @@ static bool open_file(track_info& layer, const std::string& path, bool single_im
             command_printf("\"%s\": Frames have numbers up to 2147483647, others open one by one\n",
                            path.c_str());
         return pattern.empty() ? open_image(layer, path, still_length, at)
-                               : open_sequence(layer, pattern, still_length, at);
+                               : open_sequence(layer, pattern, still_length, at, path);
     }
 
     struct reader {
