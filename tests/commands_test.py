@@ -1,9 +1,10 @@
 """The command language, as scripts on a render node use it."""
 
+import os
 import subprocess
 from pathlib import Path
 
-from harness import PlayerTest, main
+from harness import PlayerTest, main, programs
 
 # What commands do that need no argument: words that make room for it, a field, and its values before and after. There
 # are two layers, a picture and behind it a sequence, and the first one is selected.
@@ -281,6 +282,20 @@ class Commands(PlayerTest):
         for word in words:
             done = self.run_player(picture, word, "--print=1", "--save_mask_as_image=b.png", "--exit")
             self.assertEqual((done.returncode, bool(done.stderr)), (1, True), (word, done))
+
+    def test_an_empty_word_is_no_file(self):
+        picture = self.file("a.png", "convert -size 8x8 xc:red")
+        for words, status in (([""], 1), (["", picture], 0), ([picture, ""], 0), ([], 0)):
+            done = self.run_player(*words, "--save_mask_as_image=b.png", "--exit")
+            self.assertEqual((done.returncode, bool(done.stderr)), (status, status == 1), (words, done))
+
+    def test_a_frame_opens_where_its_folder_cannot_be_listed(self):
+        frame = self.file("a.0001.png", "convert -size 8x8 xc:red")
+        self.folder.chmod(0o300)
+        as_anybody = [] if os.geteuid() else ["setpriv", "--bounding-set=-dac_override,-dac_read_search"]
+        done = self.run_program(*as_anybody, programs / "zantorplayer", frame, "--print=%{selected:name}", "--exit")
+        self.folder.chmod(0o700)
+        self.assertEqual((done.returncode, done.stdout), (0, "a.0001.png\n"), done)
 
     def test_a_composition_comes_first(self):
         self.run_words("--save_composition_as=c.zplcomp")

@@ -189,6 +189,7 @@ void process_command_line(const std::vector<std::string>& words)
     const line_in_progress line(words);
     const std::string expand_variables = "--expand_env_vars=";
     bool with_variables = false; // else %{field}
+    bool has_empty_word = false;
     for (std::size_t i = open_first_composition(words); i < words.size() && !exit_requested(); i++) {
         if (words[i].starts_with(expand_variables)) {
             with_variables = std::atoi(words[i].c_str() + expand_variables.size()) != 0;
@@ -198,11 +199,17 @@ void process_command_line(const std::vector<std::string>& words)
             jiv::document().finish_looks();
             const std::string word =
                 with_variables ? expand_environment_variables(words[i]) : expand_field_references(words[i]);
+            has_empty_word = has_empty_word || word.empty();
             i += run_word(word, std::span(words).subspan(i + 1));
         } catch (const std::exception&) {
             report_current_exception(words[i]);
             note_failed_file();
         }
+    }
+    // Such as a variable that isn't set. Nobody would see that its picture is missing.
+    if (has_empty_word && will_exit && lines_in_progress == 1 && jiv::document().layer_count() == 0) {
+        report_open_error_text("", "An empty word names no file");
+        note_failed_file();
     }
     flush_printed(); // whoever reads it through a pipe needn't wait for the program's end
 }
