@@ -125,9 +125,12 @@ bool last_part_ends_early(const bytes_of& file, std::string_view beginning, Leng
     return false;
 }
 
-bool ogg_page_ends_early(const bytes_of& file)
+// The last page of a whole file says that it is the last one.
+bool ogg_ends_early(const bytes_of& file)
 {
+    constexpr unsigned last_page = 4;
     return last_part_ends_early(file, "OggS", [&](std::int64_t at) {
+        if (!(file.number(at + 5, 1) & last_page)) return file.size;
         std::int64_t length = 27 + static_cast<std::int64_t>(file.number(at + 26, 1));
         for (const char segment : file.at(at + 27, length - 27))
             length += static_cast<unsigned char>(segment);
@@ -173,7 +176,7 @@ bool ends_early(const movie_file& movie, std::string_view format, std::int64_t f
     if (is("mxf")) return !file.reaches(mxf_footer(file) + 1);
     if (is("mpegts")) return packets_end_early(file);
     if (is("flv")) return tag_ends_early(file);
-    if (is("ogg")) return ogg_page_ends_early(file);
+    if (is("ogg")) return ogg_ends_early(file);
     if (format == "mpeg") return program_packet_ends_early(file);
     if (is("apng")) return file.at(file.size - 8, 4) != "IEND";
     if (is("nut")) return lacks_nut_index(file);

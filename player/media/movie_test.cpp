@@ -189,7 +189,9 @@ TEST(movies, what_a_copy_lacks_is_missing)
          {"cut.ts", "cut.mpg", "cut.ogv", "cut.wmv", "cut.gif", "cut.apng", "cut.nut", "cut.y4m"}) {
         ffmpeg_output("-i " + source, scratch / name);
         const std::string bytes = scratch.read(name);
-        for (const std::size_t size : {bytes.size(), bytes.size() / 3 + 1}) {
+        std::vector<std::size_t> sizes{bytes.size(), bytes.size() / 3 + 1};
+        if (bytes.starts_with("OggS")) sizes.push_back(bytes.rfind("OggS")); // without its last page
+        for (const std::size_t size : sizes) {
             const auto movie = open_movie(scratch.write(name, bytes.substr(0, size)));
             ASSERT_TRUE(movie) << name;
             img::image picture;
