@@ -270,8 +270,10 @@ frame_counts stated_counts(const AVFormatContext& input, const AVStream& stream,
     }
     // The library makes it shorter when the file is.
     if (is_format(input, "avi") && stream.nb_frames > stream.duration) end = start * unit + uncut / rate;
-    // Half a frame at the end is what sound or a coarse clock has left over.
-    const double length = std::ceil((end - start * unit) * rate - 0.51);
+    // Half a frame at the end is what sound or a coarse clock has left over. Where the pictures' own end is
+    // known, the last one may be that short.
+    const double left_over = own && stream.duration <= 0 ? 0.2 : 0.51;
+    const double length = std::ceil((end - start * unit) * rate - left_over);
     const double stated = std::min(length, uncut);
     // Pictures that stand longer than a frame make it longer than their number.
     const double shown = stream.duration > 0 ? length : stated;
