@@ -286,11 +286,13 @@ void open_movie::send(walker& who, std::unique_lock<std::mutex>& lock, Work work
     come_back();
 }
 
-// Where decoding could begin for a frame.
+// Where decoding could begin for a frame. Behind the last group that is known there may be others.
 std::int64_t open_movie::group_of(std::int64_t frame) const
 {
     const auto after = std::upper_bound(groups_.begin(), groups_.end(), frame);
-    return after == groups_.begin() ? std::max<std::int64_t>(frame - 50, 0) : *std::prev(after);
+    const std::int64_t guess = std::max<std::int64_t>(frame - 50, 0);
+    if (after == groups_.begin()) return guess;
+    return after == groups_.end() ? std::max(guess, groups_.back()) : *std::prev(after);
 }
 
 void open_movie::learn_groups(movie_walk& walk)
