@@ -79,7 +79,7 @@ AVIOContext* make_io(std::shared_ptr<const movie_file> file)
 bool invents_pictures(const AVStream& stream)
 {
     const AVCodecID codec = stream.codecpar->codec_id;
-    return codec == AV_CODEC_ID_HEVC || codec == AV_CODEC_ID_MPEG4;
+    return codec == AV_CODEC_ID_HEVC || codec == AV_CODEC_ID_MPEG4 || codec == AV_CODEC_ID_THEORA;
 }
 
 } // namespace
