@@ -72,7 +72,7 @@ class Start(InstallerTest):
         words = *self.as_root, packed, f"-VARIABLE_DIR={place}"
         done = self.run_program(*words, DISPLAY=":nowhere")
         self.assertEqual((done.returncode, done.stderr),
-                         (255, "No window can be shown, as the display can't be opened.\n"
+                         (255, "No window can be shown, as the display can't be opened or has neither keyboard nor mouse.\n"
                                "Start this program in a terminal, or with -gui=0 or -auto.\n"))
         self.assertFalse(place.exists(), "nobody was asked")
         removal = *self.as_root, place / "installer", f"-uninstall={place}/install.log", "-uninstallApp=Sample Product B"

@@ -41,7 +41,8 @@ std::unique_ptr<GenericUI> createInterface(const CommandLineArguments& arguments
     const bool uninstall = arguments.uninstallApp.has_value();
     if (arguments.gui > 0 && makeWindows && hasDisplay()) {
         if (auto windows = makeWindows(uninstall)) return windows;
-        if (!goesOnWithoutWindows("the display can't be opened")) return nullptr;
+        if (!goesOnWithoutWindows("the display can't be opened or has neither keyboard nor mouse"))
+            return nullptr;
     }
     return std::make_unique<ConsoleUI>(uninstall, arguments.ignoreErrors != 0, arguments.quiet != 0);
 }

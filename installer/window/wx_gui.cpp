@@ -36,11 +36,13 @@ WxGUI::WxGUI(bool uninstall) : GenericUI(uninstall, false) {}
 
 WxGUI::~WxGUI() = default;
 
-// Under Wayland a window can't place itself. Without any display the toolkit would end the program.
+// Under Wayland a window can't place itself. Without any display, or one that has neither keyboard nor mouse,
+// the toolkit would end the program.
 bool WxGUI::hasDisplay()
 {
     gdk_set_allowed_backends("x11,*");
-    return gdk_display_open(nullptr) != nullptr;
+    GdkDisplay* display = gdk_display_open(nullptr);
+    return display && gdk_display_get_default_seat(display);
 }
 
 int WxGUI::runMainLoop(const std::function<int()>& start)
