@@ -83,6 +83,16 @@ class Start(InstallerTest):
             self.assertEqual((done.returncode, place.exists()), (0, is_there), done.stdout + done.stderr)
             self.assertEqual(done.stderr.count(b"No window"), 1)
 
+    def test_goes_on_without_a_display_when_somebody_answers(self):
+        place = self.folder / "b"
+        packed = shutil.copy(programs.parent / "sample_products/b", self.folder / "packed")
+        removal = *self.as_root, place / "installer", f"-uninstall={place}/install.log", "-uninstallApp=Sample Product B"
+        for words, is_there in ((*self.as_root, packed, f"-VARIABLE_DIR={place}"), True), (removal, False):
+            for answers, status in (b"", 255), (b"\n", 0):
+                done = subprocess.run(words, env=self.environment(), input=answers, capture_output=True, timeout=60)
+                self.assertEqual((done.returncode, place.exists()), (status, is_there == (status == 0)), done.stdout)
+                self.assertEqual(b"or with -gui=0 or -auto." in done.stdout, status != 0)
+
     def test_processor_without_sse4(self):
         done = self.run_program("qemu-x86_64", "-cpu", "core2duo", programs / "installer", "-testRun")
         self.assertEqual((done.returncode, done.stderr),

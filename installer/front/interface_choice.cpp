@@ -31,8 +31,7 @@ bool goesOnWithoutWindows(const std::string& fault)
 {
     const bool asksHere = platform::input_is_terminal();
     std::fprintf(stderr, "No window can be shown, as %s.\n%s\n", fault.c_str(),
-                 asksHere ? "The questions come here instead."
-                          : "Start this program in a terminal, or with -gui=0 or -auto.");
+                 asksHere ? "The questions come here instead." : ConsoleUI::adviceWithoutUser);
     return asksHere;
 }
 
@@ -44,5 +43,6 @@ std::unique_ptr<GenericUI> createInterface(const CommandLineArguments& arguments
         if (!goesOnWithoutWindows("the display can't be opened or has neither keyboard nor mouse"))
             return nullptr;
     }
-    return std::make_unique<ConsoleUI>(uninstall, arguments.ignoreErrors != 0, arguments.quiet != 0);
+    return std::make_unique<ConsoleUI>(uninstall, arguments.ignoreErrors != 0, arguments.quiet != 0,
+                                       arguments.gui == 0);
 }

@@ -1,3 +1,4 @@
+#include "installer/front/interface_choice.h"
 #include "installer/front/run_context.h"
 #include "installer/front/uninstaller_copies.h"
 #include "installer/payload/installer_files.h"
@@ -51,7 +52,8 @@ std::vector<std::string> wordsForCopy(const RunContext& run, const char* program
     std::vector<std::string> words = {program, std::string("-uninstall=") + log,
                                       std::string("-uninstallApp=") + arguments.uninstallApp->c_str(),
                                       "-child"};
-    if (!run.ui.isWindowed()) words.push_back("-gui=0");
+    // Without a display it comes to a console as we did, and knows that nobody has chosen that.
+    if (!run.ui.isWindowed() && (arguments.gui == 0 || hasDisplay())) words.push_back("-gui=0");
     words.push_back("-quiet=" + std::to_string(arguments.quiet));
     if (arguments.automatic) words.push_back("-auto");
     if (arguments.debug != 0) words.push_back("-debug=" + std::to_string(arguments.debug));

@@ -36,9 +36,12 @@ int ConsoleUI::runMainLoop(const std::function<int()>& start)
 
 int ConsoleUI::startUI(TUtils::ErrorCode& error)
 {
+    if (!isChosen_) input_->expectAnswer();
     walk();
     if (input_->isCancelled() && !exitCode_) {
-        error = TUtils::ErrorCode::make("ConsoleUI::startUI", -1, "Nobody answers the questions.");
+        std::string reason = "Nobody answers the questions.";
+        if (!isChosen_) reason = reason + "\n" + adviceWithoutUser;
+        error = TUtils::ErrorCode::make("ConsoleUI::startUI", -1, "%s", reason.c_str());
         walkResult_ = -1;
     }
     if (const std::string advice = adviceOfPage(); !advice.empty()) {

@@ -10,8 +10,13 @@
 class ConsoleUI : public GenericUI
 {
   public:
-    ConsoleUI(bool uninstall, bool ignoreErrors, bool quiet)
-        : GenericUI(uninstall, ignoreErrors), quiet_(quiet)
+    static constexpr const char* adviceWithoutUser =
+        "Start this program in a terminal, or with -gui=0 or -auto.";
+
+    // `isChosen`: by an option, and not for want of a window. Then it goes on with the usual answers where
+    // nobody gives any.
+    ConsoleUI(bool uninstall, bool ignoreErrors, bool quiet, bool isChosen)
+        : GenericUI(uninstall, ignoreErrors), quiet_(quiet), isChosen_(isChosen)
     {
     }
 
@@ -50,6 +55,7 @@ class ConsoleUI : public GenericUI
     void wipeProgressLine();
 
     const bool quiet_;
+    const bool isChosen_;
     bool hasProgressLine_ = false;
     // A page that is shown again goes on behind the controls that were shown.
     DialogPosition page_;

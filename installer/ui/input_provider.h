@@ -37,6 +37,8 @@ class InputProvider
     virtual void finish(bool) {} // true after a failure
 
     virtual bool isAsked() const { return false; } // somebody reads the pages
+    // The run is cancelled when the input ends before the first answer.
+    virtual void expectAnswer() {}
     // False when the same questions would get the same answers. A user who has left cancels the run then.
     virtual bool canAnswerAgain() { return false; }
     virtual void cancel() {} // from any thread
@@ -55,6 +57,7 @@ class User : public InputProvider
     void showText(const char* text) override;
     void waitForEnter(const char* text) override;
     bool isAsked() const override { return true; }
+    void expectAnswer() override { isExpected_ = true; }
     bool canAnswerAgain() override;
     void cancel() override;
     bool isCancelled() const override { return cancelled_; }
@@ -65,6 +68,7 @@ class User : public InputProvider
     platform::console_input input_;
     std::atomic<bool> cancelled_ = false;
     bool hasLeft_ = false; // the input has ended
+    bool isExpected_ = false;
 };
 
 // Nobody: each question has its usual answer.

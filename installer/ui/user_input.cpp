@@ -13,8 +13,9 @@ bool User::readLine(std::string& line, bool isSecret)
     std::fflush(stdout);
     const Outcome outcome = isSecret ? input_.read_hidden(line) : input_.read_line(line);
     if (isSecret) std::putchar('\n');
-    if (outcome == Outcome::cancelled) cancelled_ = true;
     hasLeft_ |= outcome == Outcome::end;
+    if (outcome == Outcome::cancelled || (hasLeft_ && isExpected_)) cancelled_ = true;
+    isExpected_ = false;
     while (line.ends_with('\r'))
         line.pop_back();
     return outcome == Outcome::line;
