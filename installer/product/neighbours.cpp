@@ -307,7 +307,9 @@ std::string Neighbours::takeSetting(ActionKind kind, const SettingChange& gone)
     if (kind == ActionKind::ini) takeSection(gone);
     const bool isWanted =
         std::ranges::any_of(wanted, [&](const auto& one) { return one.second == gone.written; });
-    return heir.log || isWanted ? gone.name() : std::string();
+    // A removal that was cut off may not have come to note that it had taken the heir's change back.
+    const bool isReplaced = heir.log && !gone.isInEffect();
+    return isReplaced || isWanted ? gone.name() : std::string();
 }
 
 // Whoever has found the value there came next. If it's there now, it has replaced what the last one has
