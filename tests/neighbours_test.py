@@ -267,6 +267,18 @@ class Neighbours(ProductTest):
                     self.assertEqual("\nB\n" in self.ini.read_text(), "-B" in steps.partition("-R")[2], steps)
             self.assertEqual(self.ini.read_text(), old, steps)
 
+    def test_value_that_a_cut_off_removal_has_taken_back(self):
+        """Its log may still say otherwise."""
+        old = "[Studio]\nHome=the user's\n"
+        self.ini.write_text(old)
+        for name in "AB":
+            self.product(name)
+            self.add(name)
+        self.ini.write_text(self.ini.read_text().replace("of B", "of A"))
+        self.remove("A")
+        self.remove("B")
+        self.assertEqual(self.ini.read_text(), old)
+
     def test_repeated_installation_logs_nothing_new(self):
         self.product("A")
         logs = []
