@@ -49,8 +49,6 @@ struct shell_services {
     bool (*await_disk)(const std::string& path, const std::function<bool(int ms)>& wait) = nullptr;
     void (*open_sound)() = [] {}; // there is something to hear
     void (*caching_switched)(bool on) = [](bool) {};
-    // The file that the composition was opened from or last saved to; empty when there is none.
-    std::string (*composition_path)() = [] { return std::string(); };
 
     // What the preview needs of the window it is in.
     lib::color (*window_pixel)(math::point2<int> at) = [](math::point2<int>) {

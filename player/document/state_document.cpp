@@ -26,6 +26,7 @@ state state::new_composition() const
 
 void state::begin_composition()
 {
+    path_.clear();
     forget_layers();
     set_undo_action(nullptr); // it would bring layers of the old composition into this one
     reset_pan();

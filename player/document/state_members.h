@@ -180,6 +180,8 @@ struct work_hash {
 struct run_members {
     static constexpr int comparison_slot_count = 4;
 
+    std::string path_; // of the file it was opened from or last saved to; empty when there is none
+
     std::vector<std::int32_t> waiting_layers_; // by id, to be preloaded when all are open
     bool from_memory_ = false; // set while the window is painted: nothing that it shows reads a file then
     bool comparison_enabled_ = false;

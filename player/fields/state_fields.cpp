@@ -213,10 +213,9 @@ bool set_ext_device(S& s, const std::string& text)
     return parse_value(text, s.ext_device_) || parse_value(text, on);
 }
 
-std::string comp_name(const S&)
+std::string comp_name(const S& s)
 {
-    const std::string path = shell.composition_path();
-    return path.empty() ? "untitled" : path_stem(path);
+    return s.path_.empty() ? "untitled" : path_stem(s.path_);
 }
 
 // clang-format off
@@ -293,7 +292,7 @@ const field_table<S>& fields()
         {"pv_tooltip_enabled", &S::pv_tooltip_enabled, [](S& s, bool on) { s.set_pv_tooltip_enabled(on); }},
 
         {"comp_name", comp_name, read_only},
-        {"comp_path", [](const S&) { return shell.composition_path(); }, read_only},
+        {"comp_path", [](const S& s) { return s.path_; }, read_only},
         {"http_port", [](const S&) { return shell.http_port(); }, set_http_port},
         {"http_active", [](const S&) { return shell.http_is_listening(); }, set_http_active},
         {"ext_device", &S::ext_device_, set_ext_device},

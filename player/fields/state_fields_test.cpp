@@ -150,7 +150,7 @@ TEST_F(StateFields, TheComposition)
 {
     EXPECT_EQ(read("extents"), "-160,-120,160,120");
     EXPECT_EQ(read("comp_name"), "untitled");
-    jiv::shell.composition_path = [] { return std::string("/shots/a.b.zplcomp"); };
+    state.path_ = "/shots/a.b.zplcomp";
     EXPECT_EQ(read("comp_name"), "a.b");
     EXPECT_EQ(read("comp_path"), "/shots/a.b.zplcomp");
 }

@@ -71,7 +71,6 @@ void connect_document()
     jiv::shell.toggle_full_screen = toggle_full_screen;
     jiv::shell.sound_output_is_open = audio_output_is_open;
     jiv::shell.open_sound_output = [](bool on) { on ? void(audio_output_open()) : audio_output_close(); };
-    jiv::shell.composition_path = [] { return current_composition_path(); };
 
     jiv::shell.http_port = http_port;
     jiv::shell.set_http_port = set_http_port;

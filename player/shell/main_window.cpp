@@ -96,11 +96,10 @@ bool opengl = true;
 bool transient = false;
 QSize pending_size;
 bool pending_full_screen = false;
-std::string composition_path;
 
 void update_window_title()
 {
-    const std::string name = split_path(composition_path).second;
+    const std::string name = split_path(current_composition_path()).second;
     // The blank at the end belongs to it.
     if (window)
         window->setWindowTitle(QString::fromStdString((name.empty() ? "" : name + " - ") + "Zantor Player "));
@@ -260,13 +259,13 @@ void toggle_full_screen()
 
 void set_current_composition_path(const std::string& path)
 {
-    composition_path = path;
+    jiv::document().path_ = path;
     update_window_title();
 }
 
 const std::string& current_composition_path()
 {
-    return composition_path;
+    return jiv::document().path_;
 }
 
 QWidget* main_window()
