@@ -167,16 +167,14 @@ bool open(const std::string& path, bool named)
 // Why the composition can't be kept; empty when it is.
 std::string reason_to_stay()
 {
-    static std::string reason;
-    reason.clear();
     try {
         keep_in_unsaved_folder();
+        return {};
     } catch (const std::exception&) {
-        const auto other = command_message_hook.exchange([](const std::string& line) { reason += line; });
+        const command_messages_kept told;
         report_current_exception("Unsaved composition");
-        command_message_hook = other;
+        return told.lines.shown;
     }
-    return reason;
 }
 
 } // namespace
