@@ -198,6 +198,7 @@ AVRational rate_with_room(const std::vector<std::int64_t>& begins, AVRational un
         return found;
     };
     std::size_t fewest = is_rate(rate) ? count(rate).shared : begins.size();
+    if (fewest <= 2 + begins.size() / 200) return rate; // an even film with a glitch
     for (const AVRational usual : usual_rates) {
         if (usual.den != 1) continue; // a hair too slow is one picture lost in half a minute
         const frames found = count(usual);
