@@ -274,11 +274,14 @@ frame_counts stated_counts(const AVFormatContext& input, const AVStream& stream,
     if (is_format(input, "avi") && stream.nb_frames > stream.duration) end = start * unit + uncut / rate;
     // Half a frame at the end is what sound or a coarse clock has left over. Where the pictures' own end is
     // known, the last one may be that short.
-    const double left_over = own && stream.duration <= 0 ? 0.2 : 0.51;
-    const double length = std::ceil((end - start * unit) * rate - left_over);
-    const double stated = std::min(length, uncut);
+    const auto frames_but = [&](double left_over) {
+        return std::ceil((end - start * unit) * rate - left_over);
+    };
+    const double stated = std::min(frames_but(0.51), uncut);
     // Pictures that stand longer than a frame make it longer than their number.
-    const double shown = stream.duration > 0 ? length : stated;
+    const double shown = stream.duration > 0 ? frames_but(0.51)
+                         : own               ? std::min(frames_but(0.2), uncut)
+                                             : stated;
 
     // A damaged file may tell of billions, each with a mark of its own in the timeline.
     const auto most = static_cast<double>(std::clamp<std::int64_t>(avio_size(input.pb), 1, 100'000'000));
