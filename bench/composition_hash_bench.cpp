@@ -36,6 +36,24 @@ void long_sequences(benchmark::State& run)
 }
 BENCHMARK(long_sequences)->Unit(benchmark::kMillisecond);
 
+// Each key press moves the layer, and Ctrl+Z wants to know later whether that came last.
+void nudges(benchmark::State& run)
+{
+    jiv::state document;
+    track_info film;
+    film.source_type = ti_source_type::sequence;
+    for (int i = 0; i < run.range(0); i++)
+        film.names.edit().push_back("beauty_v012." + std::to_string(100000 + i) + ".exr");
+    film.frames = static_cast<int>(run.range(0));
+    film.tf.set_lookup_table(
+        "film", img::make_lookup_table_3d(std::vector<std::uint16_t>(img::lookup_table::size_3d, 9), true));
+    document.tracks_.assign(50, film);
+    document.set_selection({3});
+    for (auto _ : run)
+        document.nudge_selected_layers({1, 0});
+}
+BENCHMARK(nudges)->ArgName("frames")->Arg(10000)->Unit(benchmark::kMillisecond);
+
 } // namespace
 
 BENCHMARK_MAIN();

@@ -68,8 +68,10 @@ class work_sink : public archive_sink
     template <class T>
     void operator()(std::string_view name, const T& value)
     {
-        // Which versions there are isn't work, nor which layers are compared.
-        if (name != "versions" && name != "comparison_letter") archive_sink::operator()(name.data(), value);
+        // Which versions there are isn't work, nor which layers are compared. Thousands of files have a path
+        // and a range in common.
+        if (name != "versions" && name != "comparison_letter" && name != "names")
+            archive_sink::operator()(name.data(), value);
     }
 };
 
