@@ -58,6 +58,7 @@ class hashing_writer : public io::binary_writer
     std::array<std::uint64_t, 4> chains_{};
 };
 
+// Leaves out which layers are compared, and what files say: their names, versions, parts and sizes.
 class work_sink : public archive_sink
 {
   public:
@@ -68,10 +69,9 @@ class work_sink : public archive_sink
     template <class T>
     void operator()(std::string_view name, const T& value)
     {
-        // Which versions there are isn't work, nor which layers are compared. Thousands of files have a path
-        // and a range in common.
-        if (name != "versions" && name != "comparison_letter" && name != "names")
-            archive_sink::operator()(name.data(), value);
+        constexpr std::string_view others[] = {
+            "versions", "comparison_letter", "names", "layers", "width", "height", "crop_wh"};
+        if (std::ranges::find(others, name) == std::end(others)) archive_sink::operator()(name.data(), value);
     }
 };
 
@@ -99,6 +99,10 @@ static std::uint64_t hash_layer(const track_info& layer)
     io::binary_archive_writer archive(hash);
     work_sink sink(archive);
     record<track_info>::write(sink, layer);
+    const track_info::size whole{layer.width, layer.height};
+    if (layer.has_settable_size()) sink("size", whole);
+    if (layer.crop_wh != math::point2<std::int32_t>{whole.width, whole.height})
+        sink("crop_size", layer.crop_wh);
     return hash.result();
 }
 

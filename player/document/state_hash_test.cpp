@@ -59,6 +59,8 @@ TEST(composition_hash, leaves_out_settings_and_tables_that_no_layer_uses)
 TEST(composition_hash, tells_work_from_looks)
 {
     state document;
+    document.tracks_.resize(1);
+    document.layer_at(0).source_type = ti_source_type::sequence;
     document.add_text_layer(100, 100, 50);
     document.add_brush_layer(40, 40, 50);
     document.remember_composition_hash();
@@ -71,6 +73,9 @@ TEST(composition_hash, tells_work_from_looks)
         {false, [](state& d) { d.select_layer(1); }},
         {false, [](state& d) { d.toggle_play_forward(); }},
         {false, [](state& d) { d.set_mask_type(state::mask_type_t::crop); }},
+        {false, [](state& d) { d.layer_at(2).width = d.layer_at(2).crop_wh.x = 90; }}, // as its files have it
+        {true, [](state& d) { d.layer_at(2).crop_wh.x = 20; }},
+        {true, [](state& d) { d.layer_at(1).set_width(60); }},
         {true, [](state& d) { d.begin_brush_stroke(); }},
         {true, [](state& d) { d.layer_at(1).text = u"late"; }},
         {true, [](state& d) { d.layer_at(1).set_out_point(40); }},
