@@ -242,7 +242,7 @@ AVRational measured_rate(AVFormatContext& input, const AVStream& stream, const f
     const double seconds = static_cast<double>(begins.back() - begins.front()) * av_q2d(times.unit);
     const double average = static_cast<double>(begins.size() - 1) / seconds;
     if (seconds <= 0) return stated;
-    const bool is_guess = is_format(input, "mpegts") || av_q2d(stated) > 2 * average;
+    const bool is_guess = (is_format(input, "mpegts") && !is_usual(stated)) || av_q2d(stated) > 2 * average;
     const AVRational roomy = rate_with_room(begins, times.unit, is_guess ? AVRational{} : stated);
     return is_rate(roomy) ? roomy : av_d2q(average, 1000);
 }

@@ -268,6 +268,20 @@ TEST(movies, pictures_at_uneven_times_have_a_frame_each)
     }
 }
 
+TEST(movies, a_glitch_leaves_the_rate_alone)
+{
+    const scratch_folder scratch;
+    const std::string film = ffmpeg_output(
+        "-f lavfi -i color=s=64x48:r=24000/1001:d=60 -video_track_timescale 24000 -c:v libx264 -bf 0",
+        scratch / "film.mp4");
+    for (const char* name : {"late.mp4", "late.mkv", "late.ts"}) {
+        const auto movie = open_movie(ffmpeg_output(
+            "-i " + film + " -c copy -bsf:v \"setts=ts=TS+eq(N\\,20)*0.6*DURATION\"", scratch / name));
+        ASSERT_TRUE(movie) << name;
+        EXPECT_NEAR(movie->frame_rate(), 23.976, 0.001) << name;
+    }
+}
+
 TEST(movies, recordings_with_left_out_frames_lose_no_picture)
 {
     const scratch_folder scratch;
