@@ -175,7 +175,6 @@ class Packing(InstallerTest):
             (self.files / unused).unlink()
         right = (template / "description" / "install.xml").read_text().replace('<Image x="25" y="25" w="96" h="96">logo.png</Image>', "")
         for old, new, words in [
-                ("", "", ""),
                 ("Environment>", "Enviroment>", 'Nothing reads <Enviroment>. Is "Environment" meant?'),
                 ("<PostInstall Spec", "<PostInstal Spec", 'PostInstal does nothing by itself. Is "PostInstall"'),
                 ('"Examples" Condition', '"Examples" Conditon', "<FileSet> has no attribute Conditon"),
@@ -210,11 +209,12 @@ class Packing(InstallerTest):
                 ("<UnregisterApp", "<UnregistreApp", "have no page UnregisterApplication"),
                 ("<UninstallCmd>[DIR]/installer", "<UninstallCmd>[DIR]/instaler", "which no FN brings"),
                 ('Executable="1">installer', ">installer", "whose FN isn't Executable"),
-                ("</IniFiles>", "</IniFile>", f"line {right[:right.index('</IniFiles>')].count(chr(10)) + 1}: ")]:
+                ("</IniFiles>", "</IniFile>", f"line {right[:right.index('</IniFiles>')].count(chr(10)) + 1}: "),
+                ("", "", "")]:
             with self.subTest(new):
                 self.assertIn(old, right)
                 (self.description / "install.xml").write_text(right.replace(old, new) if old else right)
-                done = self.run_program(programs / "pack_installer", "--archive", self.description, self.files, "packed")
+                done = self.run_program(programs / "pack_installer", "--archive", self.description, self.files, "files/packed")
                 self.assertIn(words, done.stderr)
                 self.assertEqual(bool(words), bool(done.stderr), done.stderr)
 
@@ -243,8 +243,9 @@ class Packing(InstallerTest):
                 spoken = [line for line in done.stderr.splitlines() if "Nobody can remove" not in line]
                 self.assertEqual((done.returncode, bool(spoken)), (verdict or 0, verdict is not right), done.stderr)
         trigger = "<Dialogs><A>{}</A><CopyProgress/></Dialogs>"
-        for setter, verdict in ("<Trigger EvaluateOn='Start' Type='VarChange' Variable='PA' Value='/y'/>", True), ("<Field Type='Directory'>PA</Field>", False):
-            self.describe(file.format("[PA]"), trigger.format(setter), value.format("value", "", "~/x"))
+        change = "<Trigger EvaluateOn='Start' Type='VarChange' Variable='PA' Value='/y'/>"
+        for text, setter, verdict in ("~/x", change, True), ("", change, False), ("~/x", "<Field Type='Directory'>PA</Field>", False):
+            self.describe(file.format("[PA]"), trigger.format(setter), value.format("value", "", text))
             done = self.run_program(programs / "pack_installer", self.description, self.files, "packed")
             self.assertEqual((done.returncode, "no place" in done.stderr), (0, verdict), done.stderr)
 
@@ -266,6 +267,11 @@ class Packing(InstallerTest):
         self.describe("<FN Dest='[DIR]' Condition='[GERMAN]'>de/readme.txt</FN><FN Dest='[DIR]/de'>de/readme.txt</FN>" +
                       "<FN Dest='[DIR]'>again/readme.txt</FN>" + english)
         self.pack()
+        german = "<FN Dest='[DIR]' Condition='[GERMAN]'>de/readme.txt</FN>"
+        for files, is_lost in (german + english, False), (english + german, True), (german + "</FileSet><FileSet Name='late'>" + english, True):
+            self.describe(files)
+            done = self.run_program(programs / "pack_installer", self.description, self.files, "packed")
+            self.assertEqual((done.returncode, "never stays in [DIR]/readme.txt" in done.stderr), (0, is_lost), done.stderr)
 
     def test_pages_show_files_of_products_inside(self):
         self.pack("--archive", output="files/inner")

@@ -3,6 +3,7 @@
 #include "installer/description/run_actions.h"
 #include "platform/directory.h"
 #include "platform/file.h"
+#include "platform/path.h"
 #include "tools/pack_installer/description_reader.h"
 #include "tools/pack_installer/refusal.h"
 #include "utility/edit_text.h"
@@ -15,21 +16,28 @@
 
 namespace {
 
-// Where a condition chooses, two files may have one place.
+// Where a condition chooses, two files may have one place. Of those that come the last in the list stays: the
+// first one of a file set, but that of the last file set.
 void refuseOverwrittenFiles(DescriptionReader& reader, const ArchiveContents& contents)
 {
     std::map<std::string_view, const ArchiveFile*> files;
     for (const ArchiveFile& file : contents.files)
         files[file.alias] = &file;
-    std::map<std::string, const ArchiveFile*> places;
+    std::map<std::string, const ArchiveFile*> places, chosen;
     for (const FileRecord& record : reader.files.files) {
         const auto found = files.find(record.alias.view());
-        if (found == files.end() || record.dest.empty() || !record.condition.empty() ||
-            !reader.files.sets[record.fileSet].condition.empty())
-            continue;
+        if (found == files.end() || record.dest.empty()) continue;
         const ArchiveFile* file = found->second;
         std::string place = record.dest.c_str() + std::string("/") + record.fileName.c_str();
         TUtils::editText(place, TUtils::cleanPath);
+        if (!record.condition.empty() || !reader.files.sets[record.fileSet].condition.empty()) {
+            chosen.insert_or_assign(place, file);
+            continue;
+        }
+        if (const auto lost = chosen.find(place);
+            lost != chosen.end() && lost->second->digest != file->digest)
+            reader.warn(lost->second->path + " never stays in " + place + ", whatever its Condition says: " +
+                        file->path + " replaces it. In a FileSet the first FN wins, else the last FileSet");
         const auto [other, isNew] = places.try_emplace(place, file);
         if (!isNew && other->second->digest != file->digest)
             throw Refusal("Two files become " + place + ": " + file->path + " and " + other->second->path +
@@ -89,14 +97,17 @@ void findLeftOut(const std::string& folder, const std::set<std::string>& named,
 
 } // namespace
 
-void warnOfLeftOutFiles(DescriptionReader& reader, const std::string& description, const std::string& files)
+void warnOfLeftOutFiles(DescriptionReader& reader, const std::string& files,
+                        const std::vector<std::string>& others)
 {
     constexpr std::size_t shown = 5;
-    const std::string folder = TUtils::plainPath(files);
-    std::set<std::string> named = {TUtils::plainPath(description), folder + "/install.xml"};
+    const std::string folder = platform::absolute_path(files);
+    std::set<std::string> named = {folder + "/install.xml"};
+    for (const std::string& other : others)
+        named.insert(platform::absolute_path(other));
     for (const ElementName name : {ElementName("FN"), ElementName("InstallationBinary")})
         for (const DescriptionElement& element : reader.description.all(name))
-            named.insert(TUtils::plainPath(folder + "/" + element.text()));
+            named.insert(platform::absolute_path(folder + "/" + element.text()));
     std::vector<std::string> leftOut;
     findLeftOut(folder, named, leftOut);
     if (leftOut.empty()) return;

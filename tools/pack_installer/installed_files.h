@@ -8,5 +8,6 @@ class DescriptionReader;
 // another installer, may be there for the pages around it.
 void checkInstalledFiles(DescriptionReader& reader, const std::vector<ShownFile>& shownFiles,
                          const ArchiveContents& contents, bool isPart);
-// The folders are those that the packer was given.
-void warnOfLeftOutFiles(DescriptionReader& reader, const std::string& description, const std::string& files);
+// `others` may lie among the files: the description, and what is packed.
+void warnOfLeftOutFiles(DescriptionReader& reader, const std::string& files,
+                        const std::vector<std::string>& others);

@@ -75,7 +75,7 @@ void pack(const Order& order)
     const std::string installer = std::string(folder) + "installer";
     PreparedProgram program;
     if (!order.archiveOnly) program = prepareProgram(installer, order.rules);
-    ArchiveContents contents = readProduct(order.paths[0], order.paths[1], order.archiveOnly);
+    ArchiveContents contents = readProduct(order.paths[0], order.paths[1], order.paths[2], order.archiveOnly);
     if (!order.archiveOnly) contents.program = program.original;
 
     const std::string& path = order.paths[2];

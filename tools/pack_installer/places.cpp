@@ -19,7 +19,7 @@ PlaceFault Places::faultOf(std::string_view text, char sign, std::string_view ow
     const std::string_view bracketed = startOf(takeBracketName), dollar = startOf(takeDollarName);
     if (const auto name = sign == '[' ? bracketed : dollar; !name.empty())
         return faultOfVariable(name, depth);
-    if (text.empty() && !owner.empty())
+    if (text.empty() && !owner.empty() && !isPart_ && !names_.changed.contains(owner))
         return {std::string(owner) + " is empty", false, false}; // options may fill it
     if (text.empty() || TUtils::isAbsolutePath(std::string(text).c_str())) return {};
 

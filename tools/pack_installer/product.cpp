@@ -155,7 +155,8 @@ void dropRepeated(std::vector<ArchiveFile>& files)
 
 } // namespace
 
-ArchiveContents readProduct(const std::string& description, const std::string& files, bool isPart)
+ArchiveContents readProduct(const std::string& description, const std::string& files,
+                            const std::string& output, bool isPart)
 {
     DescriptionReader reader(description + "/" + descriptionName);
     const PXML& tree = reader.description.tree;
@@ -178,7 +179,7 @@ ArchiveContents readProduct(const std::string& description, const std::string& f
     const std::vector<ShownFile> shownFiles = findShownFiles(reader);
     checkShownFiles(reader, shownFiles, contents);
     checkInstalledFiles(reader, shownFiles, contents, isPart);
-    warnOfLeftOutFiles(reader, description, files);
+    warnOfLeftOutFiles(reader, files, {description, output});
     checkRemoval(reader);
     checkNames(reader, contents, isPart);
     return contents;
