@@ -71,6 +71,16 @@ TEST(DialogManager, AFailedInstallationStaysOne)
     }
 }
 
+TEST(DialogManager, ARemovalThatRemovesNothingHasFailed)
+{
+    for (const bool uninstalls : {false, true}) {
+        ScriptedRun run({{"CopyProgress", 0, "0"}, finish});
+        run.installer.uninstalls = uninstalls;
+        EXPECT_FALSE(run.dialogs.run());
+        EXPECT_EQ(run.dialogs.exitCode(0), uninstalls ? -1 : 0);
+    }
+}
+
 TEST(DialogManager, GoesBackOverVisiblePages)
 {
     ScriptedRun run(
