@@ -73,8 +73,14 @@ class Template(InstallerTest):
         shutil.copytree(programs.parent / "resources" / "sample_products" / "template", self.folder / "cut")
         description = self.folder / "cut" / "description" / "install.xml"
         kill = "<RunProgram Wait='1' Arguments='-c &quot;kill -9 $PPID&quot;'>/bin/sh</RunProgram>"
-        description.write_text(description.read_text().replace("<AdditionalInstall>", "<AdditionalInstall>" + kill))
-        cut = self.folder / "cut.run"
+        right = description.read_text()
+        before_registration = "<Cut><Trigger EvaluateOn='Start' Type='RunActions' Value='Kill'/></Cut><RegisterApplication "
+        for changed in (right.replace("<AdditionalInstall>", "<AdditionalInstall>" + kill),
+                        right.replace("<RegisterApplication ", before_registration).replace("<PreUninstall>", f"<Kill>{kill}</Kill><PreUninstall>")):
+            description.write_text(changed)
+            self.go_on_after(self.folder / "cut.run")
+
+    def go_on_after(self, cut):
         self.assertEqual(self.run_program(programs / "pack_installer", "cut/description", "cut/files", cut).returncode, 0)
         self.place = self.folder / "place"
         one, two = self.place / "one", self.place / "two"
@@ -86,6 +92,8 @@ class Template(InstallerTest):
         self.assertEqual((two / "settings.conf").read_text(), "mine")
         self.assertIn("Welcome, Ada.", (two / "welcome.txt").read_text())
         self.assertFalse(one.exists())
+        self.run_installer("-auto", f"-uninstall={two}/install.log", "-uninstallApp=Sample Template", installer=two / "installer")
+        self.assertFalse(two.exists())
 
     def test_the_guide_begins_with_a_whole_product(self):
         for folder in "description", "files":

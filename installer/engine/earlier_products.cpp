@@ -322,10 +322,10 @@ void EarlierProducts::uninstallPreviousAndLegacy(InstallerUI& ui)
 
 void EarlierProducts::uninstallRegisteredVersion(InstallerUI& ui, const std::string& name)
 {
-    std::string own, log;
+    std::string own;
     const bool isThisProduct = product_.description.getProductFullname(own) == 0 && own == name;
-    if (!product_.system.getApplicationInstallLog(name.c_str(), log))
-        throw InstallerError("ERROR: Obtaining actionlog filename for \"%s\"", name.c_str());
+    const std::string log = findLastLog(product_, name);
+    if (log.empty()) throw InstallerError("ERROR: Obtaining actionlog filename for \"%s\"", name.c_str());
     if (isThisProduct && !platform::examine(log) && hasUnfinishedLog(log))
         product_.records.hasChangedEntry = true; // it is gone, and the new one goes on there
     else
@@ -374,12 +374,12 @@ void EarlierProducts::leaveOldPlace()
                               product_.system.getApplicationInstallLog(name.c_str(), old);
     if (isRegistered && platform::examine(old)) return; // else an update was cut off between the two versions
     if (old.empty() || product_.description.getInstallLogFile(log) != 0 || log == old) return;
-    // What the old version has left for a cleanup is the new one's, and so are folders with files of its
-    // user.
-    const ParsedActionLog notes = removeSuccessorNotes(old);
+    // What the old version has left for a cleanup is the new one's.
+    ParsedActionLog notes;
+    if (!readSuccessorNotes(old, notes)) return;
+    product_.notedLog = old;
     for (const TUtils::CharString& line : notes[ActionKind::cleanup])
         product_.cleanupItems.addLine(std::string(recordOf(line.view())));
-    takeFoldersOf(notes);
 }
 
 bool EarlierProducts::makeRoom(InstallerUI& ui)

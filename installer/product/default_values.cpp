@@ -314,7 +314,7 @@ void DefaultValuesReader::readOtherLog(Variable& variable)
     const char* application = variable.element.get("AppName");
     if (!application || !*variable.text) return;
     std::string value;
-    if (readLogVariable(findLastLog(product_, application).c_str(), variable.text, value))
+    if (readLogVariable(readableLog(findLastLog(product_, application)).c_str(), variable.text, value))
         store(variable, value.c_str(), nullptr, value.c_str());
     else if (variable.usual)
         store(variable, variable.usual, nullptr, variable.usual);

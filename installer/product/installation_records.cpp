@@ -4,6 +4,7 @@
 #include "installer/product/installed_product.h"
 #include "installer/records/own_records.h"
 #include "installer/records/record_changes.h"
+#include "installer/records/successor_notes.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/file_copy.h"
 #include "platform/path.h"
@@ -109,7 +110,9 @@ void InstallationRun::findCutOff()
     if (product_.description.getProductFullname(name) != 0 ||
         product_.description.getInstallLogFile(own) != 0)
         return;
-    for (const std::string& log : product_.system.findNotedLogs(name))
+    std::vector<std::string> logs = product_.system.findNotedLogs(name);
+    if (!product_.notedLog.empty()) logs.push_back(product_.notedLog);
+    for (const std::string& log : logs)
         if (log != own && !platform::examine(log) && InstalledLog::openUnfinished(log)) cutOff_.insert(log);
 }
 
@@ -160,6 +163,7 @@ void InstallationRun::placeLog()
     if (actionsPath_ != actions_.path()) temporaryLog_.close(); // others may read it
     actionsPath_ = actions_.path();
     for (const std::string& log : cutOff_) {
+        removeSuccessorNotes(log);
         platform::remove_file(unfinishedLogOf(log));
         product_.system.forgetInstallation(log);
     }

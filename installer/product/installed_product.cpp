@@ -47,12 +47,19 @@ ErrorCode initValuesFromLogFile(Product& product)
 
 std::string findLastLog(Product& product, const std::string& name)
 {
-    std::string log;
-    if (!product.system.getApplicationInstallLog(name.c_str(), log) || platform::examine(log)) return log;
+    std::string registered;
+    if (!product.system.getApplicationInstallLog(name.c_str(), registered)) return {};
     // An update that was cut off has to go on where it was: its user's old files are there.
-    std::vector<std::string> noted = product.system.findNotedLogs(name);
-    const auto unfinished = std::find_if(noted.rbegin(), noted.rend(), hasUnfinishedLog);
-    return unfinished == noted.rend() ? log : unfinishedLogOf(*unfinished);
+    const std::vector<std::string> noted = product.system.findNotedLogs(name);
+    const auto last = std::find_if(noted.rbegin(), noted.rend(), [](const std::string& log) {
+        return platform::examine(log) || hasUnfinishedLog(log);
+    });
+    return last == noted.rend() ? registered : *last;
+}
+
+std::string readableLog(const std::string& log)
+{
+    return !platform::examine(log) && hasUnfinishedLog(log) ? unfinishedLogOf(log) : log;
 }
 
 ErrorCode initValuesFromLogWrapper(Product& product)
@@ -61,7 +68,7 @@ ErrorCode initValuesFromLogWrapper(Product& product)
     std::string name, path;
     if (product.description.getProductFullname(name) != 0)
         return ErrorCode::make(here, -1, "ERROR: Obtaining app name");
-    path = findLastLog(product, name);
+    path = readableLog(findLastLog(product, name));
     if (path.empty())
         return ErrorCode::make(here, -1, "ERROR: Obtaining actionlog filename (%s)", name.c_str());
     if (auto error = parseInstallationLog(product, path.c_str())) return error;

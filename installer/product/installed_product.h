@@ -6,8 +6,10 @@
 
 TUtils::ErrorCode parseInstallationLog(Product& product, const char* path);
 TUtils::ErrorCode initValuesFromLogFile(Product& product);
-// The log with the values of a product that is in the list; empty for another one.
+// That of a product that is in the list, or of its update that was cut off before it came there; empty for
+// another product. There may only be an unfinished one, which readableLog() names.
 std::string findLastLog(Product& product, const std::string& name);
+std::string readableLog(const std::string& log);
 // The values of the installed version, of which the product is a newer one.
 TUtils::ErrorCode initValuesFromLogWrapper(Product& product);
 // The log of the version that this one is put over; empty when there is none. Where it isn't in its place,

@@ -32,8 +32,7 @@ void writeSuccessorNotes(const std::string& log, const ParsedActionLog& old)
     writeRecord(unfinishedLogOf(log), text);
 }
 
-// False for the log of an installation, which has the same place.
-static bool readNotes(const std::string& log, ParsedActionLog& notes)
+bool readSuccessorNotes(const std::string& log, ParsedActionLog& notes)
 {
     if (!hasUnfinishedLog(log) || readActionLog(unfinishedLogOf(log).c_str(), notes)) return false;
     for (int i = 0; i < actionKindCount; ++i) {
@@ -48,13 +47,13 @@ static bool readNotes(const std::string& log, ParsedActionLog& notes)
 void dropSuccessorNotes(const std::string& log)
 {
     ParsedActionLog notes;
-    if (readNotes(log, notes)) platform::remove_file(unfinishedLogOf(log));
+    if (readSuccessorNotes(log, notes)) platform::remove_file(unfinishedLogOf(log));
 }
 
-ParsedActionLog removeSuccessorNotes(const std::string& log)
+void removeSuccessorNotes(const std::string& log)
 {
     ParsedActionLog notes;
-    if (!readNotes(log, notes)) return {};
+    if (!readSuccessorNotes(log, notes)) return;
     platform::remove_remains_in(
         log.substr(0, log.find_last_of("/\\") + 1)); // of notes that were being written
     platform::remove_file(unfinishedLogOf(log));
@@ -63,5 +62,4 @@ ParsedActionLog removeSuccessorNotes(const std::string& log)
         for (const std::string& folder : newFoldersOf(recordOf(lines[i].view())))
             if (platform::remove_directory(folder) != 0) break;
     }
-    return notes;
 }

@@ -11,6 +11,7 @@ std::vector<std::string> foldersLeftOf(const ParsedActionLog& old);
 
 void writeSuccessorNotes(const std::string& log, const ParsedActionLog& old);
 void dropSuccessorNotes(const std::string& log); // the old version comes back
-// For a successor in another place: returns them. Empty folders go, too, so that it makes, and later removes,
-// those it needs. Nothing happens to the log of an installation that was cut off.
-ParsedActionLog removeSuccessorNotes(const std::string& log);
+// False for the log of an installation that was cut off.
+bool readSuccessorNotes(const std::string& log, ParsedActionLog& notes);
+// For a successor in another place, once its own log has all that they tell. Empty folders go, too.
+void removeSuccessorNotes(const std::string& log);
