@@ -69,6 +69,7 @@ class User : public InputProvider
     std::atomic<bool> cancelled_ = false;
     bool hasLeft_ = false; // the input has ended
     bool isExpected_ = false;
+    int lineCount_ = 0;
 };
 
 // Nobody: each question has its usual answer.

@@ -1,4 +1,5 @@
 #include "installer/ui/input_provider.h"
+#include "platform/console.h"
 #include "utility/ascii.h"
 
 #include <charconv>
@@ -14,7 +15,9 @@ bool User::readLine(std::string& line, bool isSecret)
     const Outcome outcome = isSecret ? input_.read_hidden(line) : input_.read_line(line);
     if (isSecret) std::putchar('\n');
     hasLeft_ |= outcome == Outcome::end;
-    if (outcome == Outcome::cancelled || (hasLeft_ && isExpected_)) cancelled_ = true;
+    constexpr int mostLines = 1000; // "yes" answers for ever, and "y" is no answer to some questions
+    const bool isEndless = ++lineCount_ > mostLines && !platform::input_is_terminal();
+    if (outcome == Outcome::cancelled || (hasLeft_ && isExpected_) || isEndless) cancelled_ = true;
     isExpected_ = false;
     while (line.ends_with('\r'))
         line.pop_back();
