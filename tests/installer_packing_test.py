@@ -206,6 +206,7 @@ class Packing(InstallerTest):
                 ('<FN Dest="[DIR]">host', '<FN Dest="[DIR]">host-lines.txt</FN><FN Dest="[DIR]/">host', "Two FN bring [DIR]/host-lines.txt"),
                 ("Hello $ARTIST", "Hello $ARTSIT", "Nobody sets the variable ARTSIT"),
                 ("<DefValues>", "<DefValues><Value Name='EARLY' DataType='value'>$DIR/x</Value>", "The variable DIR is still empty"),
+                ("<ShouldUninstall>SHOULD_UNINSTALL</ShouldUninstall>", "", "The page Uninstall removes no older version"),
                 ("<UnregisterApp", "<UnregistreApp", "have no page UnregisterApplication"),
                 ("<UninstallCmd>[DIR]/installer", "<UninstallCmd>[DIR]/instaler", "which no FN brings"),
                 ('Executable="1">installer', ">installer", "whose FN isn't Executable"),

@@ -176,6 +176,9 @@ ArchiveContents readProduct(const std::string& description, const std::string& f
         throw Refusal("The description has no pages: it needs Dialogs, with a CopyProgress that installs");
     if (!isPart && reader.description.first("PostInstall").exists() && !hasPage(reader.pages, "PostInstall"))
         reader.warn("Nothing runs the actions of <PostInstall>: there is no page PostInstall");
+    if (hasPage(reader.pages, "Uninstall") && !reader.description.first("ShouldUninstall").exists())
+        reader.warn("The page Uninstall removes no older version: InstallerControlVariables has no "
+                    "<ShouldUninstall> with the name of a variable");
     const std::vector<ShownFile> shownFiles = findShownFiles(reader);
     checkShownFiles(reader, shownFiles, contents);
     checkInstalledFiles(reader, shownFiles, contents, isPart);
