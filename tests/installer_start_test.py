@@ -93,6 +93,11 @@ class Start(InstallerTest):
                 self.assertEqual((done.returncode, place.exists()), (status, is_there == (status == 0)), done.stdout)
                 self.assertEqual(b"or with -gui=0 or -auto." in done.stdout, status != 0)
 
+    def test_endless_answers_that_fit_no_question(self):
+        words = *self.as_root, programs.parent / "sample_products/b", "-gui=0"
+        done = subprocess.run(words, env=self.environment(), input=b"y\n" * 2000, cwd=self.folder, capture_output=True, timeout=60)
+        self.assertEqual((done.returncode, (self.folder / "y").exists()), (255, False), done.stdout)
+
     def test_processor_without_sse4(self):
         done = self.run_program("qemu-x86_64", "-cpu", "core2duo", programs / "installer", "-testRun")
         self.assertEqual((done.returncode, done.stderr),
