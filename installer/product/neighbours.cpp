@@ -71,6 +71,14 @@ bool isSameProduct(const InstalledLog& a, const InstalledLog& b)
     return a.descriptionPath() == b.descriptionPath();
 }
 
+// For who can't mend what keeps old files from coming back. Without the first one, the other would go.
+std::string wayOutOf(const std::string& backup)
+{
+    const std::string other = backup + BackupFile::forFailure;
+    return " If that stays so, move " + backup + (platform::examine(other) ? " and " + other : "") +
+           " to another folder: the old files are there.";
+}
+
 } // namespace
 
 void settleUnfinished(SystemOperations& system, PConsole* console)
@@ -119,8 +127,7 @@ Restored restoreUnfinished(SystemOperations& system, const std::string& log, con
     // What can't be found would count as never made, and old files would come back below the disk.
     if (const auto changes = takeAbsentChanges(unfinished); !changes.empty()) {
         failure = "FAILED to bring back what the last installation has replaced: no disk is mounted in " +
-                  changes[0].disk + ". If that is gone for good, move " + path +
-                  ", which has the old files, to another folder.";
+                  changes[0].disk + "." + wayOutOf(path);
         return Restored::failed;
     }
     for (const std::string& other : logs) {
@@ -146,7 +153,9 @@ Restored restoreUnfinished(SystemOperations& system, const std::string& log, con
             return Restored::needed;
         }
     }
-    return BackupFile::restoreUnfinished(path, console, failure, others) ? Restored::done : Restored::failed;
+    if (BackupFile::restoreUnfinished(path, console, failure, others)) return Restored::done;
+    failure += "." + wayOutOf(path);
+    return Restored::failed;
 }
 
 Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours, Unfinished unfinished,
