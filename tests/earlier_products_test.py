@@ -30,8 +30,8 @@ class EarlierProducts(ProductTest):
               <Shortcuts><Add Type='File' Dest='{self.target}/menu{minor}' Target='[DIR]/both'>P.desktop</Add></Shortcuts>
               <AdditionalInstall><Registry><AddValue Place='HKEY_LOCAL_MACHINE' Path='Software/P{minor}/Now'
                 Value='V'>{minor}</AddValue></Registry></AdditionalInstall>""",
-            after="""<RevertInstallation Special='AutoNext' Condition="'[ERROR]'=='1'"/>
-              <RegisterApplication Special='AutoNext' Condition="'[ERROR]'!='1'"/>""", **more)
+            **{"after": """<RevertInstallation Special='AutoNext' Condition="'[ERROR]'=='1'"/>
+              <RegisterApplication Special='AutoNext' Condition="'[ERROR]'!='1'"/>"""} | more)
 
     def registry(self):
         store = self.folder / "registry" / "machine.registry"
@@ -108,12 +108,18 @@ class EarlierProducts(ProductTest):
         self.assertEqual(self.state(), before)
         self.assertEqual(self.uninstall(), removed)
 
-    def ask(self):
-        """The next version asks something when the older one has gone."""
-        packed = self.version(6, ["both"], dialogs="<Uninstall Special='AutoNext'/><Ask><Field Type='EditBox'>ERROR</Field></Ask>")
+    question = "<Ask><Field Type='EditBox'>ERROR</Field></Ask>"
+
+    def start(self, packed):
+        """Until it asks something."""
         asking = subprocess.Popen([*self.as_root, packed, "-gui=0"], stdin=subprocess.PIPE, stdout=subprocess.PIPE, env=self.environment())
         while b"[0]" not in asking.stdout.readline() + asking.stdout.peek():
             pass
+        return asking
+
+    def ask(self):
+        """The next version asks something when the older one has gone."""
+        asking = self.start(self.version(6, ["both"], dialogs="<Uninstall Special='AutoNext'/>" + self.question))
         self.assertFalse((self.place / "both").exists())
         return asking
 
@@ -153,6 +159,28 @@ class EarlierProducts(ProductTest):
         self.assertEqual(files(), ["[S]\nVersion=3.5\nUser=2\n", "mine\nline\nof 3.5\n", "new"])
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(files(), ["[S]\nVersion=0\nUser=2\n", "mine\nline\n", "new"])
+
+    def test_neighbour_goes_before_the_older_version_returns(self):
+        self.place.mkdir(parents=True)
+        shared, other = self.place / "a.conf", self.target / "Q"
+        shared.write_text("the user's")
+        (self.target / "host.conf").write_text("line\n")
+        packed = self.pack(f"<FN Dest='{self.place}' BackupExisting='1'>a.conf</FN>", {"a.conf": "of Q"}, name="Q",
+                           changes=f"<Environment><Append VarName='PATH'>{other}/tools</Append></Environment>",
+                           after="<RegisterApplication Special='AutoNext'/>")
+        self.assertEqual(self.run_installer("-auto", f"-VARIABLE_DIR={other}", installer=packed).stdout, success)
+        self.assertEqual(self.install(self.version(5, ["a.conf"])).stdout, success)
+        asking = self.start(self.version(6, ["a.conf"], after=self.question + "<RevertInstallation Special='AutoNext'/>"))
+        self.assertEqual(shared.read_text(), "a.conf of 3.6")
+        done = self.run_installer("-auto", f"-uninstall={other}/install.log", "-uninstallApp=Q", installer=other / "installer",
+                                  ZANTOR_PRODUCT_CHANGE="1")  # it doesn't wait for the other one
+        self.assertEqual(done.stdout, removed, done.stderr)
+        asking.communicate(b"\n" * 5, 60)
+        self.assertEqual(shared.read_text(), "a.conf of 3.5")
+        self.assertNotIn(str(other), self.registry())
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(shared.read_text(), "the user's")
+        self.assertNotIn("tools", self.registry())
 
     def test_newer_version_has_its_log_elsewhere(self):
         entry = {"after": "<RegisterApplication Special='AutoNext'/>"}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "installer/product/held_records.h"
 #include "installer/product/neighbours.h"
 #include "installer/product/product.h"
 #include "installer/records/saved_product.h"
@@ -88,7 +89,8 @@ class EarlierProducts
     bool legacyUninstalled_ = false;              // or found not to be wanted
     std::vector<SavedProduct> savedProducts_;
     std::vector<LaterChange> savedSettings_; // theirs, in text files
-    std::set<std::string> changedFiles_;     // by others since then
-    bool isEarlierProductMissing_ = false;   // uninstalled, and nothing has taken its place
-    std::string notedLog_;                   // the earlier version's, with notes beside it
+    HeldRecords heldRecords_;
+    std::set<std::string> changedFiles_;   // by others since then
+    bool isEarlierProductMissing_ = false; // uninstalled, and nothing has taken its place
+    std::string notedLog_;                 // the earlier version's, with notes beside it
 };

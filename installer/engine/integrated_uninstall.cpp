@@ -89,6 +89,7 @@ void EarlierProducts::saveOtherProduct(Product& other, InstallerUI& ui, const ch
 {
     if (!product_.changedRecords) product_.changedRecords = std::make_shared<ChangedRecords>();
     other.changedRecords = product_.changedRecords;
+    heldRecords_.hold(product_.system);
     std::ranges::move(Neighbours(product_.system, {}).findChangesIn(other.log),
                       std::back_inserter(savedSettings_));
     const TextLineList failures = *product_.settings.report;

@@ -232,6 +232,11 @@ int EarlierProducts::restoreSavedProducts(InstallerUI* ui)
         PConsole::print(product_.settings.log, "ERROR: %s", error.toString().c_str());
         result = -1;
     }
+    std::set<std::string> returned;
+    for (const SavedProduct& saved : savedProducts_)
+        for (const SavedProduct::Copy& copy : saved.copies)
+            returned.insert(copy.path);
+    heldRecords_.removeGone(product_.settings, returned);
     return result;
 }
 
@@ -300,6 +305,7 @@ void EarlierProducts::removeSavedProducts()
     for (const SavedProduct& saved : savedProducts_)
         saved.removeFiles();
     savedProducts_.clear();
+    heldRecords_ = {};
     savedSettings_.clear();
     changedFiles_.clear();
     product_.changedRecords.reset();

@@ -56,7 +56,7 @@ constexpr ActionKind changedAtOnce[] = {ActionKind::regVal, ActionKind::regKey, 
 class UninstallationRun
 {
   public:
-    UninstallationRun(Product& product, InstallerUI& ui, bool backupMade, AfterUninstall next)
+    UninstallationRun(Product& product, OperationUI& ui, bool backupMade, AfterUninstall next)
         : product_(product), ui_(ui), log_(product.settings.log), actions_(product.log),
           backupMade_(backupMade), next_(next)
     {
@@ -106,7 +106,7 @@ class UninstallationRun
     void fail(const std::string& text);
 
     Product& product_;
-    InstallerUI& ui_;
+    OperationUI& ui_;
     PConsole* log_;
     ParsedActionLog& actions_;
     const bool backupMade_; // by an uninstallation of which this is the second half
@@ -811,6 +811,17 @@ int uninstall(Product& product, InstallerUI& ui, bool backupMade, AfterUninstall
     }
     if (isWhole) endProductChange();
     return run->finish(hasChangedEnvironment);
+}
+
+void undoSilently(Product& product)
+{
+    struct : OperationUI {
+        void setStatusText(const char*) override {}
+        void appendLogText(const char*, bool) override {}
+    } silence;
+    UninstallationRun run(product, silence, false, AfterUninstall::nothing);
+    run.undoAll(false);
+    run.finish(false);
 }
 
 std::vector<std::string> filesOfUninstallWildcards(Product& product, InstallerUI& ui)

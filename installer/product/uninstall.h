@@ -9,4 +9,5 @@ enum class AfterUninstall { nothing, successor, anotherTry };
 // Takes back what the product's action log says. 0 for success.
 int uninstall(Product& product, InstallerUI& ui, bool backupMade,
               AfterUninstall next = AfterUninstall::nothing);
+void undoSilently(Product& product); // what its log says, without its description
 std::vector<std::string> filesOfUninstallWildcards(Product& product, InstallerUI& ui);
