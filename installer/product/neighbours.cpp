@@ -286,6 +286,9 @@ std::string Neighbours::take(ActionKind kind, std::string_view line)
 std::string Neighbours::takeSetting(ActionKind kind, const SettingChange& gone)
 {
     if (!gone.written || gone.isNothingNew()) return {};
+    const bool isLast =
+        std::ranges::none_of(gone_, [&](const auto& later) { return later.isSamePlace(gone); });
+    gone_.push_back(gone);
     Line heir;
     SettingChange inherited;
     std::map<const InstalledLog*, std::optional<std::string>> wanted;
@@ -317,7 +320,7 @@ std::string Neighbours::takeSetting(ActionKind kind, const SettingChange& gone)
     const bool isWanted =
         std::ranges::any_of(wanted, [&](const auto& one) { return one.second == gone.written; });
     // A removal that was cut off may not have come to note that it had taken the heir's change back.
-    const bool isReplaced = heir.log && !gone.isInEffect();
+    const bool isReplaced = heir.log && !(isLast && gone.isInEffect());
     return isReplaced || isWanted ? gone.name() : std::string();
 }
 

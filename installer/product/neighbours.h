@@ -165,6 +165,7 @@ class Neighbours
     std::multimap<std::string, Line> edits_;             // values and lines in text files
     std::map<InstalledLog*, BackupFile::Inheritance> heirs_;
     std::map<const InstalledLog*, OldFileChanges> changedOldFiles_;
+    std::vector<SettingChange> gone_; // of this product, the last one first
     std::set<std::string> inheritedFiles_;
     const bool isRestoring_;
     std::int64_t newestTime_ = 0;
