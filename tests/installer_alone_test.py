@@ -17,7 +17,7 @@ cp -L --parents /lib64/ld-linux-x86-64.so.2 /lib/x86_64-linux-gnu/lib{c,m,dl,pth
 run() { chroot . "$@" || { echo "$* ended with $?" >&2; exit 1; }; }
 remove() { run "/opt/$1/installer" -auto "-uninstall=/opt/$1/install.log" "-uninstallApp=$2"; }
 for name in a a-next b; do
-    cp "$2/$name" packed
+    cp --remove-destination "$2/$name" packed # new kernels keep the old one busy for some milliseconds
     run /packed -help >help && run /packed -auto
 done
 DISPLAY=:0 chroot . /packed </dev/null 2>&1 | grep 'No window can be shown, as GTK 3' >/dev/null || exit
