@@ -123,6 +123,7 @@ class Overrides(InstallerTest):
         start = program.index(b"_INSTALL_STATIC_CMD_OVERRIDE_")
         self.assertEqual(program.index(b"_INSTALL_CMD_OVERRIDE_BUFFER_END_"), start + 4096)
         packed = self.folder / "packed"
+        packed.unlink(missing_ok=True)  # new kernels keep one that has just run busy for some milliseconds
         packed.write_bytes(program[:start] + block + program[start + len(block):])
         packed.chmod(0o755)
         return packed
