@@ -436,15 +436,9 @@ class Installation(ProductTest):
         packed = self.pack(sets + "<FN Dest='[DIR]/once'>first</FN>", {name: "new" for name in [*names, "first"]})
         for name in names:
             (self.target / name).write_text("mine")
-        last = self.target / names[100]
-        last.unlink()
-        os.mkfifo(last)  # it waits there for somebody to write
-        running = subprocess.Popen([*self.as_root, packed, "-auto", f"-VARIABLE_DIR={self.place}"], env=self.environment())
-        wait_for(lambda: (self.target / names[99]).read_text() == "new", "half of the files")
-        running.kill()
-        running.wait()
-        last.unlink()
-        last.write_text("mine")
+        self.run_program(*self.as_root, *"strace -f -qqq -o /dev/null -e inject=renameat:signal=KILL:when=150".split(),
+                         packed, "-auto", f"-VARIABLE_DIR={self.place}")
+        self.assertEqual(len({(self.target / name).read_text() for name in names}), 2, "not amid the files")
         self.assertTrue((self.place / "install.backup.part").exists())
         self.assertTrue((self.place / "once/first").exists())
         packed = self.pack(sets, {name: "new" for name in names})
