@@ -99,6 +99,8 @@ class Start(InstallerTest):
         self.assertEqual((done.returncode, (self.folder / "y").exists()), (255, False), done.stdout)
 
     def test_processor_without_sse4(self):
+        if b"__asan_init" in (programs / "installer").read_bytes():
+            self.skipTest("a sanitized program takes terabytes of address space")
         done = self.run_program("qemu-x86_64", "-cpu", "core2duo", programs / "installer", "-testRun")
         self.assertEqual((done.returncode, done.stderr),
                          (254, "Incompatible CPU detected! Missing instruction sets: SSE4.1, SSE4.2\n"))

@@ -28,6 +28,8 @@ find usr etc -type f | while read -r file; do cmp "$file" "../old/$file" || exit
 
 class PlayerInstaller(InstallerTest):
     def test_brings_what_the_player_needs_and_takes_it_away(self):
+        if not (programs / "installer-licences.txt").exists():
+            self.skipTest("only a release's installer brings its windows")
         build = programs.parent
         subprocess.run(["cmake", "--build", build, "--target", "player_installer"], check=True, capture_output=True)
         frame = self.file("a.png", "convert -size 64x64 xc:red")

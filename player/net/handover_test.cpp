@@ -7,6 +7,7 @@
 #include <QThread>
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <cerrno>
 #include <functional>
 #include <memory>
@@ -66,7 +67,7 @@ class receiving : public testing::Test
     // Sends a line while the event loop runs, as another program would.
     void send(const char* word)
     {
-        int error = -1;
+        std::atomic<int> error = -1;
         std::thread sender([&] { error = hand_over_command_line({"player", word}, port); });
         run_until([&] { return error == 0; });
         sender.join();
