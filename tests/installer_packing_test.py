@@ -118,6 +118,7 @@ class Packing(InstallerTest):
         (self.files / "ab").mkdir()
         (self.files / "a" / "bc").write_text("1")
         (self.files / "ab" / "c").write_text("1")
+        (self.files / "a\\b").write_text("1")
         with open(self.files / "large", "wb") as file:
             file.truncate(1 << 31)
         for files, message in [("<FN>missing</FN>", "The description names a file that is missing: "),
@@ -127,6 +128,7 @@ class Packing(InstallerTest):
                                (f"<FN Alias='{'x' * 259}'>a.txt</FN>", "A name has more than 258 bytes: "),
                                ("<InstallationBinary Alias='A'>a.txt</InstallationBinary>", "Not an archive"),
                                ("<FN>a.txt</FN>", "The file a.txt is never installed: "),
+                               ("<FN Dest='[DIR]'>a\\b</FN>", "No file can be installed with a backslash in its name: "),
                                ("<FN OkIfMissing='1'>no</FN></FileSet><Installation><Uninstall/></Installation><FileSet Name='b'>",
                                 "The product installs nothing: "),
                                ("</FileSet><FileSet><FN>a.txt</FN>", "A FileSet has no Name"),
@@ -157,7 +159,7 @@ class Packing(InstallerTest):
         (self.description / "empty.txt").write_text("\n")
         (self.description / "wide.txt").write_text("Licence", "utf-16")
         self.describe("<FN Dest='[DIR]'>a.txt</FN><FN Dest='[DIR]'>e</FN>", "<Dialogs><Welcome BkgColour='#ffe0e0'><Image>a.gif</Image><Txt>Hello</Txt>"
-                      "<PlainEditText>empty.txt</PlainEditText><HtmlEditText>wide.txt</HtmlEditText>"
+                      "<PlainEditText w='9' h='9'>empty.txt</PlainEditText><HtmlEditText w='9' h='9'>wide.txt</HtmlEditText>"
                       "<Field Type='Chekbox'>DIR</Field></Welcome></Dialogs><PostInstall><RunProgram>ls</RunProgram></PostInstall>")
         done = self.run_program(programs / "pack_installer", self.description, self.files, "packed")
         warnings = [line.removeprefix("pack_installer: WARNING: ") for line in done.stderr.splitlines()]
@@ -179,6 +181,7 @@ class Packing(InstallerTest):
                 ("<PostInstall Spec", "<PostInstal Spec", 'PostInstal does nothing by itself. Is "PostInstall"'),
                 ('"Examples" Condition', '"Examples" Conditon', "<FileSet> has no attribute Conditon"),
                 ('DataType="envvar"', 'DataType="envar"', 'Is "envvar" meant?'),
+                ('DataType="envvar"', "", "<Value> needs DataType"),
                 ('Type="File" D', 'Type="Symlink" D', "A Symlink can't be installed"),
                 ('Type="Uninstall"', 'Type="uninstall"', '"uninstall" means nothing as Type of <Add>'),
                 ('Button Name="Next" Dis', 'Button Name="Nxet" Dis', 'Is "Next" meant?'),
@@ -210,6 +213,10 @@ class Packing(InstallerTest):
                 ("<UnregisterApp", "<UnregistreApp", "have no page UnregisterApplication"),
                 ("<UninstallCmd>[DIR]/installer", "<UninstallCmd>[DIR]/instaler", "which no FN brings"),
                 ('Executable="1">installer', ">installer", "whose FN isn't Executable"),
+                ('Executable="1">tool', ">tool", "[DIR]/tool can't be started"),
+                ("<DefValues>", "<DefValues><Value Name='A' DataType='cmdlinearg' ArgName='Log'/>", "-Log is an option of the installer itself"),
+                ("</Dialogs>", "<Parts Special='HasSubDialogs'><SubDialogs><A Condition='1==2'><Button Name='Next' x='1' y='1'/></A></SubDialogs></Parts></Dialogs>",
+                 "comes whatever its Condition says"),
                 ("</IniFiles>", "</IniFile>", f"line {right[:right.index('</IniFiles>')].count(chr(10)) + 1}: "),
                 ("", "", "")]:
             with self.subTest(new):

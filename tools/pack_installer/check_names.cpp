@@ -2,6 +2,7 @@
 
 #include "installer/description/run_actions.h"
 #include "installer/description/value_size.h"
+#include "installer/front/command_line_arguments.h"
 #include "installer/payload/file_manager.h"
 #include "installer/payload/installer_files.h"
 #include "installer/system/system_directories.h"
@@ -12,6 +13,8 @@
 #include "tools/pack_installer/places.h"
 #include "tools/pack_installer/refusal.h"
 #include "utility/buffer_stream.h"
+#include "utility/edit_text.h"
+#include "utility/path.h"
 
 #include <cstring>
 #include <map>
@@ -70,6 +73,17 @@ std::string_view titleOf(const KnownAttribute& attribute)
     return attribute.name == "." ? "the text" : attribute.name;
 }
 
+// An element that lacks one of these is passed over, on a page by windows alone.
+constexpr KnownElement needs[] = {
+    {"DefValues", "Value", "Name DataType"},
+    {"Environment", "Replace Append Insert Remove", "VarName"},
+    {"IniFiles", "Add", "FileName Section Key"},
+    {"ModifyFiles", "File", "Path Command"},
+    {"Shortcuts", "Add", "Type Dest"},
+    {"Registry", "AddValue AddKey RemoveValue RemoveKey", "Place Path"},
+    {"page", "Text HLine Border Progress List TaskLB HtmlEditText RichEditText PlainEditText", "w h"},
+};
+
 class NameCheck
 {
   public:
@@ -81,6 +95,8 @@ class NameCheck
     void check(const DescriptionElement& element, std::string_view place, const ElementMeaning& meaning);
     void check(const DescriptionElement& element, const KnownAttribute& attribute, const std::string& text);
     void checkAttributeNames(const DescriptionElement& element, const ElementMeaning& meaning);
+    void checkNeeds(const DescriptionElement& element, std::string_view place);
+    void checkProgram(const DescriptionElement& element);
     void checkWords(const DescriptionElement& element, const KnownAttribute& attribute,
                     const std::string& text);
     void checkValue(const DescriptionElement& element);
@@ -191,6 +207,7 @@ void NameCheck::check(const DescriptionElement& element, std::string_view place,
                       const ElementMeaning& meaning)
 {
     checkAttributeNames(element, meaning);
+    checkNeeds(element, place);
     for (const KnownAttribute& attribute : meaning.attributes)
         if (const char* text = attribute.of(reader_.description.tree, element.index()); text && *text)
             check(element, attribute, text);
@@ -206,6 +223,9 @@ void NameCheck::check(const DescriptionElement& element, std::string_view place,
     if (element.is("Value") && place == "DefValues") checkValue(element);
     if (element.is("Trigger")) checkTrigger(element);
     if (element.is(ActionElement("CreateFile"))) checkCreatedFile(element);
+    if (element.is(ActionElement("RunProgram")) || element.is(ActionElement("RunProgramEx")) ||
+        element.is("FileName"))
+        checkProgram(element);
     if (element.is("Port") && place == "Firewall" && *element.text()) checkPort(element);
     if (place == "Shortcuts" && isType(element, "Symlink"))
         object(element,
@@ -229,6 +249,36 @@ void NameCheck::checkAttributeNames(const DescriptionElement& element, const Ele
         if (std::ranges::none_of(names, isGiven))
             warn(element, "<" + std::string(element.name()) + "> has no attribute " + given.name +
                               suggestion(given.name, names));
+    }
+}
+
+void NameCheck::checkNeeds(const DescriptionElement& element, std::string_view place)
+{
+    const std::string name = element.name();
+    for (const KnownElement& known : needs)
+        if (known.place == place && vocabulary::has(known.names, name, " ", " "))
+            for (const std::string& attribute : partsOf(known.attributes, ' '))
+                if (!reader_.description.tree.getAttribute(element.index(), attribute))
+                    warn(element, "<" + name + "> needs " + attribute);
+    if (place == "RunProgramEx" && !element.hasAttributes())
+        warn(element, "<" + name + "> needs an attribute, such as Condition=\"1\"");
+}
+
+void NameCheck::checkProgram(const DescriptionElement& element)
+{
+    const auto has = [&](std::string_view name) {
+        return reader_.description.tree.getAttribute(element.index(), name) != nullptr;
+    };
+    if (has("ResultVariable") && !has("Wait") && !has("Asynchronous"))
+        warn(element, "ResultVariable is 0 as soon as the program runs: <" + std::string(element.name()) +
+                          "> needs Wait");
+    std::string program = element.text();
+    TUtils::editText(program, TUtils::cleanPath);
+    for (const FileRecord& file : reader_.files.files) {
+        std::string place = file.dest.c_str() + ("/" + std::string(file.fileName.view()));
+        TUtils::editText(place, TUtils::cleanPath);
+        if (!file.dest.empty() && !file.executable && place == program)
+            warn(element, program + " can't be started: its FN isn't Executable");
     }
 }
 
@@ -385,7 +435,10 @@ void NameCheck::checkButtonActions(const DescriptionElement& element)
 void NameCheck::checkTasks(const DescriptionElement& page)
 {
     const DescriptionElement list = page.child("TaskList"), pages = page.child("SubDialogs");
-    if (!list.exists() || !pages.exists()) return;
+    if (!pages.exists()) return;
+    if (const auto all = pages.children(); !all.empty() && all.front().get("Condition"))
+        warn(all.front(), "The first page in SubDialogs comes whatever its Condition says");
+    if (!list.exists()) return;
     for (const auto& [from, to] : {std::pair(list, pages), std::pair(pages, list)})
         for (const DescriptionElement& element : from.children())
             if (!to.childNamed(element.name()).exists())
@@ -398,6 +451,11 @@ void NameCheck::checkValue(const DescriptionElement& element)
 {
     const std::string_view type = element.get("DataType") ? element.get("DataType") : "";
     const auto is = [&](std::string_view name) { return TUtils::sameIgnoringCase(type, name); };
+    const char* const option = element.get("ArgName") ? element.get("ArgName") : element.get("Name");
+    for (const char* name : {option, element.get("ArgAlias")})
+        if (is("cmdlinearg") && name && CommandLineArguments::knows({name, {}}))
+            warn(element, "-" + std::string(name) +
+                              " is an option of the installer itself: give <Value> another ArgName");
     const std::size_t length = std::strlen(element.text());
     const std::size_t longest =
         is("value") ? valueSize - 1 : decltype(VariableRecord::value)(element.text()).view().size();

@@ -3,6 +3,7 @@
 #include "installer/payload/archive_format.h"
 #include "installer/payload/file_alias.h"
 #include "platform/directory.h"
+#include "platform/path.h"
 #include "tools/pack_installer/check_names.h"
 #include "tools/pack_installer/check_removal.h"
 #include "tools/pack_installer/description_reader.h"
@@ -75,6 +76,8 @@ std::optional<ArchiveFile> findFile(const PXML& tree, int element, const Folders
     const auto info = platform::examine(path);
     if (!info && hasAttribute(tree, element, "OkIfMissing")) return {};
     if (!info || !info->regular) throw Refusal("The description names a file that is missing: " + path);
+    if (text.find('\\') != text.npos && platform::native_path(path) == path)
+        throw Refusal("No file can be installed with a backslash in its name: " + path);
     ArchiveFile file =
         makeFile(path, text.substr(text.find_last_of("/\\") + 1), alias && *alias ? alias : fileAlias(text));
     file.size = info->size;
@@ -153,6 +156,21 @@ void dropRepeated(std::vector<ArchiveFile>& files)
     files = std::move(kept);
 }
 
+// Once a page has buttons, those behind it get none by themselves.
+void warnOfDeadEnds(DescriptionReader& reader, Pages& pages)
+{
+    const auto isDeadEnd = [](const DialogRecord& page) {
+        return !page.is(specialAutoNext) && page.buttons.length() == 0;
+    };
+    for (int i = 0; i < pages.getDialogCount(); ++i) {
+        const DialogRecord& page = *pages.getDialog({i, -1});
+        if (isDeadEnd(page) &&
+            (page.subDialogs.length() == 0 || std::ranges::any_of(page.subDialogs, isDeadEnd)))
+            reader.warn("The page " + std::string(page.name.view()) +
+                        " has no button: whoever comes there is stuck");
+    }
+}
+
 } // namespace
 
 ArchiveContents readProduct(const std::string& description, const std::string& files,
@@ -179,6 +197,8 @@ ArchiveContents readProduct(const std::string& description, const std::string& f
     if (hasPage(reader.pages, "Uninstall") && !reader.description.first("ShouldUninstall").exists())
         reader.warn("The page Uninstall removes no older version: InstallerControlVariables has no "
                     "<ShouldUninstall> with the name of a variable");
+    for (Pages* pages : {&reader.pages, &reader.uninstallPages})
+        warnOfDeadEnds(reader, *pages);
     const std::vector<ShownFile> shownFiles = findShownFiles(reader);
     checkShownFiles(reader, shownFiles, contents);
     checkInstalledFiles(reader, shownFiles, contents, isPart);
