@@ -93,6 +93,31 @@ class Commands(SavingTest):
             self.assertEqual(len(frame), len(layer), look)
             self.assertLessEqual(max(abs(a - b) for a, b in zip(frame, layer)), 1, look)
 
+    def test_a_layer_hides_what_the_composition_hides(self):
+        """The colours under its transparent parts, in files that would show them."""
+        self.file("title.png", "convert -size 64x48 xc:orange ( gradient: -rotate 180 ) -alpha off -compose CopyOpacity "
+                               "-composite -depth 8")
+        self.file("screen.png", "convert -size 32x48 xc:orange xc:lime +append -depth 8")
+        self.file("render.exr", "oiiotool --pattern constant:color=.4,.2,.1,.5 64x48 4 -d half -o")
+        kinds = "exr", "jpg"
+        def colours(name):
+            self.file("colours.ppm", f"oiiotool --no-autopremult {self.folder / name} --ch R,G,B -d uint8 -o")
+            return (self.folder / "colours.ppm").read_bytes()
+        for words in (["title.png", "--alpha=normal"], ["title.png", "--alpha=ignore"],
+                      ["screen.png", "--alpha=normal", "--primary_color_key=0,255,0,3,100"],
+                      ["render.exr", "--alpha=normal"]):
+            saves = [f"--save_{what}.{kind}" for what in ("layer_as=l", "frame_as=f") for kind in kinds]
+            # Such renders hold multiplied colours, whatever counts for new layers.
+            shown = ["--alpha=pm"] if words[0] == "render.exr" else []
+            self.assertEqual(self.save(*words, *saves, "--save_layer_as=l.png", "--mask_size=layer", *shown,
+                                       *(f"--save_mask_as_image=m.{kind}" for kind in kinds)), [])
+            for kind in kinds:
+                for name in f"l.00000.{kind}", f"f.{kind}":
+                    difference = max(abs(a - b) for a, b in zip(colours(name), colours(f"m.{kind}")))
+                    self.assertLessEqual(difference, 2, (words, name))
+            opaque = words[1] == "--alpha=ignore"
+            self.assertEqual(self.probe("l.00000.png", "pix_fmt"), ["rgb24" if opaque else "rgba"], words)
+
     def test_the_mask_becomes_a_sequence(self):
         self.save(self.frames("s", 20), "--mask_size=64,48", "--frame_base=1", "--wa_begin=10", "--wa_end=13",
                   "--save_mask_as_sequence=m.####.png", "--time=11", "--save_mask_as_image=one.png")

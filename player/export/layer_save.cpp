@@ -1,6 +1,5 @@
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
-#include "player/export/crop_for_save.h"
 #include "player/export/document_save.h"
 #include "player/export/frame_for_save.h"
 #include "player/media/frame_rate.h"
@@ -35,6 +34,7 @@ class layer_save final : public document_save
     {
         in_floats_ =
             writes(save_target::kind::images) && img::colors_of_file(path()) != img::file_colors::screen;
+        straight_ = has_straight_alpha(path());
     }
 
   private:
@@ -53,7 +53,7 @@ class layer_save final : public document_save
     struct frame_place {
         std::optional<track_info> layer;
         img::image made;
-        img::image_fp cropped_fp;
+        img::image_fp made_fp;
         img::image colors;
         const img::image* picture = nullptr;
         std::vector<unsigned char> sound;
@@ -68,6 +68,7 @@ class layer_save final : public document_save
     const int rate_; // of the movie
     const bool has_sound_;
     bool in_floats_ = false;
+    bool straight_ = false; // the files' alpha
     std::vector<frame_place> places_;
 };
 
@@ -75,7 +76,7 @@ class layer_save final : public document_save
 const img::image* layer_save::find(frame_place& at, int frame) const
 {
     if (!at.layer) at.layer.emplace(layer_);
-    return load_frame_for_save(*at.layer, frame, context_at(layer_.to_timeline(frame)), at.made);
+    return load_frame_for_save(*at.layer, frame, context_at(layer_.to_timeline(frame)), straight_, at.made);
 }
 
 const img::image& layer_save::load(frame_place& at, int frame) const
@@ -88,12 +89,10 @@ const img::image& layer_save::load(frame_place& at, int frame) const
 const img::image_fp& layer_save::load_fp(frame_place& at, int frame) const
 {
     if (!at.layer) at.layer.emplace(layer_);
-    const img::image_fp* const picture =
-        at.layer->load_frame_fp(frame, context_at(layer_.to_timeline(frame)));
+    const img::image_fp* const picture = load_frame_fp_for_save(
+        *at.layer, frame, context_at(layer_.to_timeline(frame)), straight_, at.made_fp);
     if (!picture) throw failed();
-    if (!layer_.crop) return *picture;
-    crop_image_fp_for_save(at.cropped_fp, layer_, *picture);
-    return at.cropped_fp;
+    return *picture;
 }
 
 save_job::extent layer_save::begin()
@@ -107,7 +106,8 @@ save_job::extent layer_save::begin()
     if (writes(save_target::kind::movie)) begin_movie();
     // As decoded, as shown, and what the file is made of.
     const std::int64_t pixels = std::int64_t{layer_.width} * layer_.height;
-    return {.frames = scope_.frames, .bytes_per_frame = pixels * (in_floats_ ? 48 : 24)};
+    const bool floats = in_floats_ || layer_.alpha_type == img::alpha_type::normal;
+    return {.frames = scope_.frames, .bytes_per_frame = pixels * (floats ? 48 : 24)};
 }
 
 // The movie has the size of the first frame that can be read.

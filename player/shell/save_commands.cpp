@@ -3,6 +3,7 @@
 #include "player/base/paths.h"
 #include "player/base/usage.h"
 #include "player/commands/command_table.h"
+#include "player/export/frame_for_save.h"
 #include "player/export/run_saves.h"
 #include "player/export/save_words.h"
 #include "player/shell/commands.h"
@@ -21,17 +22,18 @@ namespace {
 
 using jiv::state;
 
-img::image_fp frame_to_save(state& state)
+img::image_fp frame_to_save(state& state, bool straight)
 {
     required_layer(state);
     img::image_fp frame;
-    if (!copy_selected_layer_frame_fp(state, frame)) throw std::runtime_error("There is no frame to save");
+    if (!copy_selected_layer_frame_fp(state, straight, frame))
+        throw std::runtime_error("There is no frame to save");
     return frame;
 }
 
 void save_frame(state& state, const std::string& path)
 {
-    img::save_image_fp(frame_to_save(state), path);
+    img::save_image_fp(frame_to_save(state, has_straight_alpha(path)), path);
 }
 
 // Who renders a composition without a window hasn't seen at which detail somebody had looked when they saved
@@ -75,11 +77,10 @@ bool ask_for_image(std::string& path, const std::u16string& title)
 
 void save_frame_as(state& state)
 {
-    const img::image_fp frame = frame_to_save(state);
-    const bool ignore_alpha = selected_layer_alpha_type(state) == img::alpha_type::ignore;
+    const img::image_fp multiplied = frame_to_save(state, false), straight = frame_to_save(state, true);
     std::string path = selected_layer_frame_stem(state);
     if (ask_for_image(path, translate("save_frame_as_title")))
-        img::save_image_fp(frame, path, {}, {.ignore_alpha = ignore_alpha});
+        img::save_image_fp(has_straight_alpha(path) ? straight : multiplied, path);
 }
 
 void save_mask_as_image(state& state)

@@ -3,7 +3,6 @@
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
 #include "player/export/command_file.h"
-#include "player/export/crop_for_save.h"
 #include "player/export/frame_for_save.h"
 #include "player/export/script_text.h"
 #include "player/views/frame_plan.h"
@@ -79,27 +78,24 @@ bool copy_selected_layer_frame(state& state, img::image& frame)
     if (!layer) return false;
     const composition_context at = at_full_size(state);
     const img::image* const shown =
-        load_frame_for_save(*layer, layer->source_frame_index_at(at.time), at, frame);
+        load_frame_for_save(*layer, layer->source_frame_index_at(at.time), at, false, frame);
     if (!shown) return missing_frame(state);
     if (shown != &frame) frame = *shown;
     if (lacks_something(*layer, at.time)) note_failed_file();
     return true;
 }
 
-bool copy_selected_layer_frame_fp(state& state, img::image_fp& frame)
+bool copy_selected_layer_frame_fp(state& state, bool straight, img::image_fp& frame)
 {
     track_info* const layer = layer_with_frames(state);
-    const img::image_fp* const shown = layer ? layer->frame_image_fp_at(at_full_size(state)) : nullptr;
+    if (!layer) return missing_frame(state);
+    const composition_context at = at_full_size(state);
+    const img::image_fp* const shown =
+        load_frame_fp_for_save(*layer, layer->source_frame_index_at(at.time), at, straight, frame);
     if (!shown) return missing_frame(state);
-    if (lacks_something(*layer, state.current_position())) note_failed_file();
-    crop_image_fp_for_save(frame, *layer, *shown);
+    if (shown != &frame) frame = *shown;
+    if (lacks_something(*layer, at.time)) note_failed_file();
     return true;
-}
-
-img::alpha_type selected_layer_alpha_type(const state& state)
-{
-    const track_info* const layer = state.selected_layer();
-    return layer ? layer->alpha_type : img::alpha_type::ignore;
 }
 
 std::string selected_layer_source_path(const state& state)

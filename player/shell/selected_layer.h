@@ -15,11 +15,10 @@ img::image_fp render_mask_image_fp(jiv::state& state);
 
 // Every menu asks this when it opens: nothing is read for it.
 bool selected_layer_has_frame(const jiv::state& state);
-// False when there is no frame to copy. Frames have their full size, whatever size is cached.
+// False when there is no frame to copy. Frames have their full size, whatever size is cached. About
+// `straight` see export/frame_for_save.h.
 bool copy_selected_layer_frame(jiv::state& state, img::image& frame);
-bool copy_selected_layer_frame_fp(jiv::state& state, img::image_fp& frame);
-
-img::alpha_type selected_layer_alpha_type(const jiv::state& state);
+bool copy_selected_layer_frame_fp(jiv::state& state, bool straight, img::image_fp& frame);
 
 // Its file: that of a sequence's first frame, and that of the current one.
 std::string selected_layer_source_path(const jiv::state& state);
