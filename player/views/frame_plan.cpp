@@ -241,11 +241,13 @@ wide_rect widened(const rect& r)
     return {r.left, r.top, r.right, r.bottom};
 }
 
-frame_plan plan_render(jiv::state& document, int width, int height, double time, bool centred, bool patterns)
+frame_plan plan_render(jiv::state& document, int width, int height, double time, bool for_mask, bool patterns)
 {
-    output out{width, height, document.context_at(time), centred && document.mask_transforms_enabled()};
+    output out{width, height, document.context_at(time), for_mask && document.mask_transforms_enabled()};
     out.context.resolution = cache_resolution_type::full;
     frame_plan plan = plan_output(document, out);
+    for (planned_layer& layer : plan.layers)
+        layer.safe_area = layer.safe_area && !for_mask;
     plan.checkerboard = patterns && document.back_color_transparent();
     plan.grid = patterns && document.grid();
     plan.grid_origin = place(document, out, {});

@@ -82,9 +82,10 @@ struct frame_plan {
 // and those that lend them their alpha.
 std::vector<int> needed_layers(const jiv::state& document);
 
-// The composition at a time, at full resolution. `centred` leaves the pan out; `patterns` are the
+// The composition at a time, at full resolution. `for_mask` is that of render_frame; `patterns` are the
 // checkerboard and the grid.
-frame_plan plan_render(jiv::state& document, int width, int height, double time, bool centred, bool patterns);
+frame_plan plan_render(jiv::state& document, int width, int height, double time, bool for_mask,
+                       bool patterns);
 
 // The preview at a time, made of frames that are in memory. `editing` shows what the selected layer's crop
 // hides.

@@ -11,7 +11,7 @@ namespace views {
 
 // Renders the composition at a time (a frame of the timeline) into a picture whose size the caller has
 // chosen: its middle shows the middle of the preview. `for_mask` leaves out the pan while the mask follows
-// it, so that a picture of the mask's size shows what the mask does.
+// it, so that a picture of the mask's size shows what the mask does, and the safe areas of layers.
 //
 // Layers come at full resolution, whatever the preview shows. A picture without an alpha plane gets the
 // checkerboard and the grid under what is transparent; one with alpha is for further work and stays clean.

@@ -307,6 +307,17 @@ TEST_F(render, patterns_show_only_in_pictures_without_alpha)
     EXPECT_EQ(pixel_at(rendered(40, 40, false), 20, 20), red);
 }
 
+TEST_F(render, safe_areas_are_for_the_window_alone)
+{
+    add(plain_layer(40, 40, red));
+    const img::image_fp plain = rendered(40, 40);
+    document.layer_at(0).safe_area = true;
+    img::image_fp saved = img::construct_image_fp(40, 40, true);
+    render_frame(document, saved, 0, true);
+    EXPECT_TRUE(saved.planes == plain.planes);
+    EXPECT_FALSE(rendered(40, 40).planes == plain.planes);
+}
+
 TEST_F(render, positions_and_factors_may_be_anything)
 {
     document.grid_ = true;
