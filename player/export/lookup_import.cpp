@@ -176,6 +176,9 @@ void read_lut_1d(const std::string& path, lookup_table& table)
     if (!take_number(line, channels) || !take_number(line, size) || channels != 3 || size < 2 ||
         size > longest_curve)
         throw io::invalid_format(path, "Unsupported channel count or invalid table size");
+    int levels = 0; // of the values, if the file says so
+    if (std::string_view rest = line; !take_word(rest).empty() && !take_number(line, levels))
+        throw io::invalid_format(path, "Unsupported depth");
 
     std::vector<int> values;
     const std::size_t count = 3 * static_cast<std::size_t>(size);
@@ -188,7 +191,8 @@ void read_lut_1d(const std::string& path, lookup_table& table)
         values.emplace_back();
         if (!take_number(line, values.back())) throw io::eof_error(path);
     }
-    const double white = full_scale(std::ranges::max(values));
+    const int largest = std::ranges::max(values);
+    const double white = largest < levels ? levels - 1 : full_scale(largest);
     std::vector<lookup_color> curves(static_cast<std::size_t>(size));
     for (std::size_t i = 0; i < curves.size(); i++)
         curves[i] = make_color(values[i] / white, values[i + curves.size()] / white,

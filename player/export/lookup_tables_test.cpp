@@ -103,6 +103,10 @@ TEST_F(LookupTables, OfOtherSizesAndScales)
     EXPECT_DOUBLE_EQ(curve.table_1d()[1023], 1);
     EXPECT_NEAR(curve.table_1d()[2 * 1024 + 341], 2 / 3.0, 1e-6);
     EXPECT_FALSE(curve.flag_1d());
+
+    const lookup_table faint = import("a.lut", "LUT: 3 2 4096\n0 819 0 819 0 819\n");
+    EXPECT_NEAR(faint.table_1d()[1023], 0.2, 1e-6);
+    EXPECT_EQ(faint.table_1d()[1024], 0);
 }
 
 TEST_F(LookupTables, TellWhatIsWrongWithThem)
@@ -122,6 +126,7 @@ TEST_F(LookupTables, TellWhatIsWrongWithThem)
         {"a.3dl", "0 1 2 3\n", "Unexpected end of file"},
         {"a.lut", "LUT: 4 256\n", "Unsupported channel count or invalid table size"},
         {"a.lut", "LUT: 3 2\n0 1 2 3 4\n", "Unexpected end of file"},
+        {"a.lut", "LUT: 3 2 65536f\n0 15360 0 15360 0 15360\n", "Unsupported depth"},
         {"a.txt", "", "Unrecognized file type"},
     };
     for (const auto& [name, text, message] : cases) {
