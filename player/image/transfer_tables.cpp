@@ -36,6 +36,13 @@ double interpolate(const double* curve, double linear)
     return (1 - part) * curve[below] + part * curve[below + 1];
 }
 
+// The light of a film code, as a source has it that is sRGB-encoded or linear.
+double source_value(int code, bool srgb)
+{
+    const double light = cineon_code_to_linear(code);
+    return srgb ? linear_to_srgb(light) : light;
+}
+
 // What entry i of a compiled table stands for. `curve` is the channel's curve of a 1D table, or null.
 double code_value(const double* curve, int i)
 {
@@ -175,14 +182,16 @@ lookup_table transfer::bake_lookup_table(bool srgb_source, bool srgb_output) con
     const auto corrected = [&](double value, int channel) {
         return channel_curve(decode ? srgb_to_linear(value) : value, channel);
     };
+    const auto value_at = [&](int code, int channel) {
+        return lut1 ? curve_of(lut1, channel)[code] : source_value(code, srgb_source);
+    };
 
     if (!lut3 && !has_hue_saturation()) {
         std::vector<double> curves(lookup_table::size_1d);
         for (int channel = 0; channel < 3; ++channel) {
-            const double* curve = lut1 ? curve_of(lut1, channel) : nullptr;
             const std::size_t first = static_cast<std::size_t>(2 - channel) * lookup_table::curve_size;
             for (int i = 0; i < 1024; ++i)
-                curves[first + static_cast<std::size_t>(i)] = corrected(code_value(curve, i), channel);
+                curves[first + static_cast<std::size_t>(i)] = corrected(value_at(i, channel), channel);
         }
         return make_lookup_table_1d(std::move(curves), false);
     }
@@ -197,9 +206,8 @@ lookup_table transfer::bake_lookup_table(bool srgb_source, bool srgb_output) con
         double color[3]; // red first, like the table
         for (int i = 0; i < 3; ++i) {
             const int channel = 2 - i;
-            const double* curve = lut1 ? curve_of(lut1, channel) : nullptr;
             color[i] = corrected(lut3 ? from_fixed_4_12(lut3[at + static_cast<std::size_t>(i)])
-                                      : code_value(curve, std::min(axis[i] * 64, 1023)),
+                                      : value_at(std::min(axis[i] * 64, 1023), channel),
                                  channel);
         }
         if (mixes) {
@@ -219,16 +227,16 @@ lookup_table transfer::bake_lookup_table(bool srgb_source, bool srgb_output) con
 lookup_table transfer::bake_table_only(bool srgb_source) const
 {
     const bool automatic = color_space_ == color_space_type::automatic;
-    if (!automatic) srgb_source = color_space_ == color_space_type::srgb;
+    const bool decode = effective_color_space(encoded(srgb_source)) == color_space_type::srgb;
     if (lookup_table_.table_3d())
-        return automatic ? lookup_table_ : make_lookup_table_3d(lookup_table_.values_3d(), srgb_source);
+        return automatic ? lookup_table_ : make_lookup_table_3d(lookup_table_.values_3d(), decode);
     if (lookup_table_.table_1d())
-        return automatic ? lookup_table_ : make_lookup_table_1d(lookup_table_.values_1d(), srgb_source);
+        return automatic ? lookup_table_ : make_lookup_table_1d(lookup_table_.values_1d(), decode);
 
     std::vector<double> curves(lookup_table::size_1d);
     for (std::size_t i = 0; i < curves.size(); ++i) {
-        const double linear = cineon_code_to_linear(static_cast<int>(i % lookup_table::curve_size));
-        curves[i] = srgb_source ? srgb_to_linear(linear) : linear;
+        const double value = source_value(static_cast<int>(i % lookup_table::curve_size), srgb_source);
+        curves[i] = decode ? srgb_to_linear(value) : value;
     }
     return make_lookup_table_1d(std::move(curves), false);
 }

@@ -401,11 +401,24 @@ TEST(transfer, baked_tables_do_the_same)
     }
 }
 
+TEST(transfer, baked_tables_take_the_light_of_encoded_sources)
+{
+    for (const int saturation : {100, 99}) { // curves, and a cube
+        const transfer tf = with([=](transfer& t) {
+            on_all(t, &transfer::set_exposure, -100);
+            t.set_saturation(0, saturation);
+        });
+        for (const bool srgb_source : {false, true})
+            EXPECT_NEAR(shown(tf.bake_lookup_table(srgb_source, true), 512)[0],
+                        cineon_code_to_linear(512) / 2, 2e-3);
+    }
+}
+
 TEST(transfer, table_alone_takes_the_chosen_colour_space)
 {
     transfer tf = with([](transfer& t) { on_all(t, &transfer::set_exposure, 300); });
-    EXPECT_FLOAT_EQ(static_cast<float>(tf.bake_table_only(true).table_1d()[600]),
-                    static_cast<float>(srgb_to_linear(cineon_code_to_linear(600))));
+    for (const bool srgb_source : {true, false})
+        EXPECT_NEAR(tf.bake_table_only(srgb_source).table_1d()[600], cineon_code_to_linear(600), 1e-6);
     tf.set_lookup_table("a", cube([](int) { return 0.5; }));
     EXPECT_FALSE(tf.bake_table_only(true).flag_3d());
     tf.set_color_space(space::srgb);
