@@ -225,15 +225,18 @@ class byte_tiff
         std::uint16_t extra = 0;
         const std::uint16_t* kinds = nullptr;
         TIFFGetFieldDefaulted(tiff, TIFFTAG_EXTRASAMPLES, &extra, &kinds);
-        colors_lack_alpha_ = has_alpha() && extra > 0 && kinds[0] == EXTRASAMPLE_UNASSALPHA;
+        const int kind = extra > 0 ? kinds[0] : EXTRASAMPLE_UNSPECIFIED;
+        if (samples_ > 3) alpha_ = 3; // whatever it calls itself
+        if (samples_ == 2 && kind != EXTRASAMPLE_UNSPECIFIED) alpha_ = 1;
+        colors_lack_alpha_ = alpha_ > 0 && kind == EXTRASAMPLE_UNASSALPHA;
     }
 
     bool is_one() const
     {
         const int photometric = get<std::uint16_t>(tiff_, TIFFTAG_PHOTOMETRIC);
         const int bits = get<std::uint16_t>(tiff_, TIFFTAG_BITSPERSAMPLE);
-        return ((photometric == PHOTOMETRIC_RGB && samples_ >= 3 && (bits == 8 || bits == 16)) ||
-                (photometric == PHOTOMETRIC_MINISBLACK && samples_ == 1 && bits == 8)) &&
+        return photometric == (is_grey() ? PHOTOMETRIC_MINISBLACK : PHOTOMETRIC_RGB) &&
+               (bits == 8 || bits == 16) &&
                get<std::uint16_t>(tiff_, TIFFTAG_SAMPLEFORMAT) != SAMPLEFORMAT_IEEEFP &&
                get<std::uint16_t>(tiff_, TIFFTAG_ORIENTATION) == ORIENTATION_TOPLEFT;
     }
@@ -254,26 +257,25 @@ class byte_tiff
     }
 
   private:
-    bool has_alpha() const { return samples_ > 3; }
+    bool is_grey() const { return samples_ < 3; }
 
     void take_samples(image& out, const unsigned char* values, int sample, int x, int y,
                       std::size_t count) const
     {
-        if (sample > 3) return;
+        if (sample != alpha_ && sample >= (is_grey() ? 1 : 3)) return;
         const std::size_t at =
             static_cast<std::size_t>(y) * static_cast<std::size_t>(out.width) + static_cast<std::size_t>(x);
-        constexpr std::size_t planes[] = {2, 1, 0, 3}; // where the file's first samples go
-        std::uint8_t* const to = out.planes[planes[sample]].data() + at;
+        std::uint8_t* const to = out.planes[sample == alpha_ ? 3 : 2 - sample].data() + at;
         if (is_deep_)
             for (std::size_t i = 0; i < count; i++)
                 to[i] = static_cast<std::uint8_t>((load_little<std::uint16_t>(values + 2 * i) + 128) / 257);
         else
             std::memcpy(to, values, count);
         if (sample > 0) return;
-        if (!has_alpha()) std::memset(out.planes[3].data() + at, 255, count);
-        if (samples_ == 1)
+        if (alpha_ < 0) std::memset(out.planes[3].data() + at, 255, count);
+        if (is_grey())
             for (const std::size_t plane : {0, 1})
-                std::memcpy(out.planes[plane].data() + at, values, count);
+                std::memcpy(out.planes[plane].data() + at, to, count);
     }
 
     static void multiply_by_alpha(image& out)
@@ -293,6 +295,7 @@ class byte_tiff
     TIFF* tiff_;
     bool is_deep_;
     int samples_;
+    int alpha_ = -1; // which sample it is
     bool colors_lack_alpha_;
 };
 

@@ -66,6 +66,28 @@ TEST(tiff_files, have_the_pixels_that_libtiff_finds)
     }
 }
 
+// libtiff's interface garbles the edges of some and leaves out the alpha of others.
+TEST(tiff_files, of_greys_look_like_those_of_colours)
+{
+    const samples::workshop shop;
+    ASSERT_TRUE(shop.run("convert -size 101x35 gradient: \\( +clone -rotate 180 \\) -alpha off "
+                         "-compose CopyOpacity -composite -depth 16 a.png"));
+    for (const std::string alpha : {"off", "on"})
+        for (const std::string depth : {"uint8", "uint16"})
+            for (const std::string tiles : {"", " --tile 32 32"}) {
+                SCOPED_TRACE(alpha + depth + tiles);
+                const std::string write = " -d " + depth + tiles + " -o ";
+                ASSERT_TRUE(shop.run(
+                    "convert a.png -alpha " + alpha + " b.png && oiiotool b.png" + write +
+                    "grey.tif && convert b.png -define png:color-type=" + (alpha == "on" ? "6" : "2") +
+                    " c.png && oiiotool c.png" + write + "colour.tif"));
+                img::image grey, colour;
+                img::load_image(grey, shop / "grey.tif");
+                img::load_image(colour, shop / "colour.tif");
+                EXPECT_EQ(pixels_by_us(grey), pixels_by_us(colour));
+            }
+}
+
 TEST(tiff_files, that_lie_on_their_side_stand_up)
 {
     const samples::workshop shop;
