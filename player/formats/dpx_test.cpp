@@ -3,6 +3,7 @@
 #include "player/formats/image_file.h"
 
 #include "player/image/color_encoding.h"
+#include "player/image/tables.h"
 #include "player/image/transfer.h"
 
 #include <gtest/gtest.h>
@@ -273,6 +274,9 @@ TEST(dpx_write, codes_and_attributes_survive_ten_generations)
     const std::string path = scratch / "frame.cin";
     const img::format& dpx = *img::find_format(path);
     for (int generation = 0; generation < 10; generation++) {
+        for (auto& plane : ramp.planes) // through a file of half floats, cut off as readers do it
+            for (float& value : plane)
+                value = img::half_to_float_table[img::float_table_index(value)];
         img::save_image_fp(ramp, path);
         img::image picture;
         dpx.load_fp(ramp, path, {}, img::transfer(), false, &picture);

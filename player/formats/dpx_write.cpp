@@ -102,7 +102,7 @@ void dpx_fmt::save(const image& in, const std::string& path, const export_option
 
 void dpx_fmt::save_fp(const image_fp& in, const std::string& path, const export_options&) const
 {
-    static const film_coder code(0.001);
+    static const film_coder code(0.13);
     write_dpx(in, path, [&](std::size_t plane, std::size_t i) {
         return static_cast<std::uint32_t>(code(in.planes[plane][i]));
     });

@@ -10,8 +10,8 @@ namespace img {
 class film_coder
 {
   public:
-    // The allowance is added to the code before it is rounded down. A thousandth keeps codes that were made
-    // linear and come back a trace too low.
+    // The allowance is added to the code before it is rounded down. 0.13 keeps codes that were made linear
+    // and come back a trace too low: that much is what half floats may cut off.
     explicit film_coder(double allowance = 0);
 
     int operator()(float linear) const
