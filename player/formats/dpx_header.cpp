@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 #include <span>
 
 namespace img {
@@ -240,9 +241,10 @@ void check(bool fine, const input_file& file, const char* message)
     if (!fine) throw io::invalid_format(file.path(), message);
 }
 
-std::uint32_t zero_if_undefined(std::uint32_t value)
+template <class T>
+T zero_if_undefined(T value)
 {
-    return value == 0xffffffff ? 0 : value;
+    return value == std::numeric_limits<T>::max() ? 0 : value;
 }
 
 // Gives the image its planes.
@@ -274,7 +276,7 @@ dpx_layout read_dpx_header(const input_file& file, bool big_endian, image& out)
     layout.bits = header.number<std::uint8_t>(803);
     layout.alpha = descriptor == 51;
     layout.filled = packing != 0;
-    layout.bottom_up = header.number<std::uint16_t>(768) & 2;
+    layout.bottom_up = zero_if_undefined(header.number<std::uint16_t>(768)) & 2;
     layout.offset = zero_if_undefined(header.number<std::uint32_t>(808));
     if (layout.offset == 0) layout.offset = header.number<std::uint32_t>(4);
     layout.line_padding = zero_if_undefined(header.number<std::uint32_t>(812));

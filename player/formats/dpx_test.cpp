@@ -190,6 +190,7 @@ TEST(dpx_read, odd_headers)
     EXPECT_EQ(red_code(with({}), 1, 0), 4u);
     EXPECT_EQ(red_code(with({{768, "\2"}}), 1, 0), 28u) << "bottom row first";
     EXPECT_EQ(red_code(with({{768, "\1"}}), 1, 0), 4u);
+    EXPECT_EQ(red_code(with({{768, "\xff\xff"}}), 1, 0), 4u) << "undefined";
     EXPECT_EQ(red_code(with({{812, number(4)}}), 0, 1), 16u) << "padded lines";
     EXPECT_EQ(red_code(with({{812, number(0xffffffff)}}), 0, 1), 13u);
     EXPECT_EQ(red_code(with({{808, number(0)}, {4, number(2052)}}), 0, 0), 4u) << "offset in the file header";
