@@ -230,6 +230,8 @@ struct layer_record {
     // The size and the image layers of the first file that can be read; a size of 0 when there is none. In
     // silence: whoever shows these frames will tell.
     source_facts read_facts() const;
+    // The chosen image layer among those of other files, where it may have another number; null without it.
+    const img::layer* chosen_among(const std::vector<img::layer>& others) const;
     // What they do with requests.
     void read_request(frame_request& frame, bool check_stale = false) const;
     void read_if_newer(file_look& look) const;

@@ -200,6 +200,13 @@ void track_info::take_facts(const source_facts& facts)
 {
     if (facts.width == 0) return; // nothing could be read
     layers = facts.layers;
+    // What isn't in these files may be in the next ones again.
+    const img::layer* const chosen = chosen_among(layers);
+    const int index = chosen ? chosen->index : -1;
+    if (std::exchange(layer.index, index) != index) {
+        invalidate_images();
+        clear_frame_states();
+    }
     held.has_stored_size = false;
     set_source_size(facts.width, facts.height);
 }

@@ -55,6 +55,13 @@ std::shared_ptr<const img::image> layer_record::preload_frame(std::int32_t sourc
                                        : cache_preload_file_frame(key, tf);
 }
 
+const img::layer* layer_record::chosen_among(const std::vector<img::layer>& others) const
+{
+    const auto same = std::ranges::find_if(
+        others, [this](const img::layer& one) { return one.key == layer.key && one.name == layer.name; });
+    return same == others.end() ? nullptr : &*same;
+}
+
 source_facts layer_record::read_facts() const
 {
     layer_record shown = *this;
@@ -62,10 +69,8 @@ source_facts layer_record::read_facts() const
         source_facts facts;
         try {
             facts.layers = img::read_layers(frame_source_name(i));
-            // The chosen one may not be in this file.
-            shown.layer = std::ranges::find(facts.layers, layer.name, &img::layer::name) != facts.layers.end()
-                              ? layer
-                              : img::layer();
+            const img::layer* const chosen = chosen_among(facts.layers);
+            shown.layer = chosen ? *chosen : img::layer();
             cached_frame picture = shown.preload_frame(i, cache_resolution_type::full);
             if (!picture && disable_cache) {
                 const auto direct = std::make_shared<img::image>();

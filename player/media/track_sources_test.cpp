@@ -99,6 +99,29 @@ TEST(track_sources, a_still_goes_through_the_versions_of_its_file)
     EXPECT_FALSE(layer.set_version("V2"));
 }
 
+TEST(track_sources, versions_show_the_image_layer_of_the_same_name)
+{
+    const scratch_folder scratch;
+    const struct {
+        std::string version, channels;
+        int index; // of b
+    } cases[] = {
+        {"v1", "3 --chnames R,a.R,b.R", 2}, {"v2", "2 --chnames R,b.R", 1}, {"v3", "1 --chnames R", -1}};
+    for (const auto& c : cases)
+        ASSERT_EQ(
+            std::system(
+                ("oiiotool --create 4x3 " + c.channels + " -o " + (scratch / c.version) + ".exr").c_str()),
+            0);
+    track_info layer = layer_of(ti_source_type::image, scratch / "v3.exr");
+    layer.layer = {2, 2, "b"};
+    layer.find_versions();
+    for (const auto& c : cases) {
+        layer.next_version();
+        EXPECT_EQ(layer.version, c.version);
+        EXPECT_EQ(layer.layer, (img::layer{2, c.index, "b"})) << c.version;
+    }
+}
+
 TEST(track_sources, a_movie_goes_through_its_versions)
 {
     const scratch_folder scratch;

@@ -143,8 +143,6 @@ void track_info::list_image_layers()
     } catch (const std::exception&) { // loading the picture tells what is wrong with the file
         layers.clear();
     }
-    const auto same = std::find_if(layers.begin(), layers.end(), [this](const img::layer& entry) {
-        return entry.key == layer.key && entry.name == layer.name;
-    });
-    layer = same == layers.end() ? img::layer() : *same;
+    const img::layer* const chosen = chosen_among(layers);
+    layer = chosen ? *chosen : img::layer();
 }
