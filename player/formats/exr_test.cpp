@@ -220,6 +220,16 @@ TEST(exr_read, luminance_and_chroma)
     EXPECT_EQ(pixel(image, 3, 20, 15), 0.5);
 }
 
+TEST(exr_read, large_frames_may_hold_next_to_nothing)
+{
+    scratch_folder scratch;
+    const std::string path = scratch / "frame.exr";
+    write_exr(path, {{{{"R"}}, {V2i(0, 0), V2i(8191, 8191)}, {V2i(5, 5), V2i(6, 6)}}});
+    img::image image;
+    img::load_image(image, path);
+    EXPECT_EQ(image.width, 8192);
+}
+
 TEST(exr_read, ids_become_colours)
 {
     scratch_folder scratch;
