@@ -1,6 +1,7 @@
 #include "player/export/left_out.h"
 
 #include "player/export/command_file.h"
+#include "player/export/nuke_script.h"
 
 #include <algorithm>
 #include <vector>
@@ -9,18 +10,44 @@ namespace {
 
 using T = track_info;
 
+// They read the files of a sequence from its first number on, one after the other.
+bool has_other_frames(const T& layer)
+{
+    if (layer.source_type != ti_source_type::sequence || layer.frames == 1) return false;
+    const nuke_frames files = nuke_file_pattern(layer);
+    return files.first < 0 || files.last - files.first + 1 != layer.frames;
+}
+
+// In After Effects only lift, gamma and gain have a value for each of them.
+bool has_single_channels(const T& layer)
+{
+    const split_cc_value settings[] = {layer.exposure_rgb(), layer.brightness_rgb(), layer.contrast_rgb(),
+                                       layer.hue_rgb(), layer.saturation_rgb()};
+    return std::ranges::any_of(
+        settings, [](const auto& value) { return value.red != value.green || value.blue != value.green; });
+}
+
 struct setting {
     const char* name;
     bool (*is_used)(const T& layer);
     bool nuke_has_it = false;
 };
 constexpr setting settings[] = {
+    {"frames", has_other_frames},
+    {"image layer", [](const T& l) { return l.layer.key != 0; }, true},
+    {"channels", [](const T& l) { return l.channels != channel_view::rgb; }},
+    {"stereo view", [](const T& l) { return l.target_view != target_view_type::both; }},
     {"speed", [](const T& l) { return l.retime != 1 && !l.has_single_frame_source(); }},
     {"crop", [](const T& l) { return l.crop; }},
     {"lookup table", [](const T& l) { return !l.tf.lookup_table_name().empty(); }},
+    {"colour space",
+     [](const T& l) { return l.tf.color_space() != img::transfer::color_space_type::automatic; }},
+    {"colours of single channels", has_single_channels, true},
     {"colour key", [](const T& l) { return l.ck_primary.enabled || l.ck_secondary.enabled; }},
     {"alpha source", [](const T& l) { return l.alpha_source_id != 0; }},
     {"fades", [](const T& l) { return l.fade_in != 0 || l.fade_out != 0; }},
+    {"border", [](const T& l) { return l.border; }},
+    {"volume", [](const T& l) { return l.has_audio() && (!l.audible || l.volume != 100); }, true},
     {"inversion", [](const T& l) { return l.invert_color || l.invert_alpha; }},
     {"temperature", [](const T& l) { return l.tf.temperature() != 6600; }, true},
     {"soft clip", [](const T& l) { return l.tf.soft_clip() != 0; }, true},
@@ -75,9 +102,12 @@ std::string lost_settings(const T& layer, bool in_nuke)
 
 std::string left_out_of_nuke_script(const jiv::state& state)
 {
-    return list_layers(state, [](const T& layer) {
+    const std::string layers = list_layers(state, [](const T& layer) {
         return is_image_like(layer.source_type) ? lost_settings(layer, true) : "layer";
     });
+    const lib::color back = state.back_color();
+    if (!back.red && !back.green && !back.blue) return layers;
+    return layers.empty() ? "background colour" : "background colour; " + layers;
 }
 
 std::string left_out_of_after_effects_script(const jiv::state& state)

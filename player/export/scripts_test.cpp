@@ -1,5 +1,6 @@
 #include "player/export/after_effects_script.h"
 #include "player/export/layer_texts.h"
+#include "player/export/left_out.h"
 #include "player/export/nuke_script.h"
 
 #include <gmock/gmock.h>
@@ -112,6 +113,17 @@ TEST(AfterEffectsScript, ImportsFilesAndMakesPlaceholders)
           ", 64, 32, 25.000000, 2.000000 );\n", "layer.adjustmentLayer = true;\n",
           "comp.workAreaDuration = 2.000000;\n"})
         EXPECT_THAT(text, HasSubstr(part));
+}
+
+TEST(LeftOut, IsWhatAProgramHasNoPlaceFor)
+{
+    jiv::state state;
+    state.insert_layer_at(0, sequence("*", {"s1.exr", "s2.exr", "s9.exr"})); // a folder without gaps
+    state.layer_at(0).layer = {2, 1, "diffuse"};
+    state.layer_at(0).tf.set_saturation(0, 50);
+    EXPECT_EQ(left_out_of_nuke_script(state), "frames of \"s\"");
+    EXPECT_EQ(left_out_of_after_effects_script(state),
+              "frames, image layer, colours of single channels of \"s\"");
 }
 
 } // namespace
