@@ -57,6 +57,12 @@ class Rows(ViewTest):
         self.window.key("ctrl+z")  # its own undoing was the last change
         self.expect("1 5", "selected:begin", "selected:in_point")
 
+    def test_a_held_key_goes_on_with_steps_alone(self):
+        self.start(*two_layers * 2)
+        for key, values in ("Delete", "3 0"), ("ctrl+d", "4 0"), ("Right", "4 [2-9]"):
+            self.window.tool(f"xdotool windowactivate --sync WINDOW keydown {key} sleep 0.9 keyup {key}")
+            self.assertRegex(self.value("layer_count", "global:frame"), values, key)
+
     def test_clicks_of_a_trembling_hand_move_nothing(self):
         self.start("--new_adjustment_layer=200,200,8000", "--timeline=10000", "--begin=1000", "--time=5000")
         fields = ("1:begin", "1:in_point", "1:out_point", "global:wa_begin", "global:wa_end", "fps", "timeline",

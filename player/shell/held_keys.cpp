@@ -5,6 +5,8 @@
 #include <QApplication>
 #include <QKeyEvent>
 
+#include <utility>
+
 namespace {
 
 // Sees all events before whoever they are for.
@@ -12,15 +14,26 @@ class key_watch final : public QObject
 {
   public:
     Qt::KeyboardModifiers held;
+    bool is_repetition = false; // of the last key that was pressed
 
   private:
+    void note(const QKeyEvent& key)
+    {
+        // QGuiApplication::keyboardModifiers() would miss the key itself.
+        held = key.modifiers();
+        const std::pair event(key.nativeScanCode(), key.timestamp());
+        if (key.type() == QEvent::KeyRelease)
+            last_release_ = event;
+        else
+            is_repetition = key.isAutoRepeat() || (key.timestamp() != 0 && event == last_release_);
+    }
+
     bool eventFilter(QObject*, QEvent* event) override
     {
         switch (event->type()) {
         case QEvent::KeyPress:
         case QEvent::KeyRelease:
-            // QGuiApplication::keyboardModifiers() would miss the key itself.
-            held = static_cast<QKeyEvent*>(event)->modifiers();
+            note(*static_cast<QKeyEvent*>(event));
             break;
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonRelease:
@@ -37,6 +50,10 @@ class key_watch final : public QObject
         }
         return false;
     }
+
+    // X11 lets a held key go and presses it again at the same moment. Qt only sees that when both have
+    // arrived.
+    std::pair<quint32, ulong> last_release_;
 };
 
 key_watch& watch()
@@ -60,6 +77,11 @@ bool is_key_held(jiv::modifier_key key)
         return watch().held & Qt::MetaModifier;
     }
     return false;
+}
+
+bool is_key_repetition()
+{
+    return watch().is_repetition;
 }
 
 void watch_keys()

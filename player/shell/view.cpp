@@ -6,6 +6,7 @@
 #include "player/shell/commands.h"
 #include "player/shell/dropped_files.h"
 #include "player/shell/heartbeat.h"
+#include "player/shell/held_keys.h"
 #include "player/shell/input_dispatch.h"
 #include "player/shell/main_window.h"
 #include "player/shell/option_words.h"
@@ -17,7 +18,9 @@
 #include <QApplication>
 #include <QWidget>
 
+#include <algorithm>
 #include <cstdio>
+#include <set>
 #include <stdexcept>
 #include <utility>
 
@@ -31,11 +34,29 @@ bool is_expected(const std::string& command)
            undo_earlier_dialog(document.undo_text());
 }
 
+// A key that is held goes on with these, and with fields that it sets. All else happens once for each press:
+// who holds Delete a moment too long would lose layer after layer, and undo brings back the last one alone.
+// clang-format off
+const std::set<std::string> steps{
+    "next_frame", "prev_frame", "increase_fps", "decrease_fps", "increase_zoom_factor", "decrease_zoom_factor",
+    "layer_select_up", "layer_select_down", "layer_move_selected_up", "layer_move_selected_down",
+    "layer_shift_left", "layer_shift_right",
+    "layer_move_left", "layer_move_right", "layer_move_up", "layer_move_down",
+    "layer_half_width_left", "layer_half_width_right", "layer_half_height_up", "layer_half_height_down",
+    "layer_next_version", "layer_previous_version", "layer_replace_with_next", "layer_replace_with_previous"};
+// clang-format on
+
+bool is_step(const std::string& command)
+{
+    return steps.contains(command) || command.find('=') != command.npos;
+}
+
 void run_key_bindings(int key)
 {
     std::vector<std::string> words;
     if (!commands_for_key(key, words) && key == Qt::Key_Escape && main_window_is_full_screen())
         toggle_full_screen();
+    if (is_key_repetition() && !std::ranges::all_of(words, is_step)) return;
     for (const std::string& word : words)
         if (is_expected(word)) expand_and_execute_option_word(pressed_command(word));
     std::fflush(stdout); // as after a command line
