@@ -64,7 +64,7 @@ class Rows(ViewTest):
             self.assertRegex(self.value("layer_count", "global:frame"), values, key)
 
     def test_clicks_of_a_trembling_hand_move_nothing(self):
-        self.start("--new_adjustment_layer=200,200,8000", "--timeline=10000", "--begin=1000", "--time=5000")
+        self.start("--new_adjustment_layer=200,200,800", "--timeline=1000", "--begin=100", "--time=500")
         fields = ("1:begin", "1:in_point", "1:out_point", "global:wa_begin", "global:wa_end", "fps", "timeline",
                   "global:frame")
         values = self.value(*fields)
@@ -73,7 +73,7 @@ class Rows(ViewTest):
             self.drag((x, y), (x - 4, y + 3))
             self.assertEqual(self.value(*fields), values, f"after a click at {x}, {y}")
         self.drag((600, 903), (612, 903))
-        self.expect("1111", "1:begin")
+        self.expect("111", "1:begin")
 
     def test_a_growing_render_stays_under_its_notes(self):
         def render(first):

@@ -19,7 +19,7 @@ class axis_drag : public ui::drag_handler
 {
   public:
     axis_drag(jiv::state& document, double step, ui::cursor cursor)
-        : document_(document), step_(step), cursor_(cursor), steady_(step > 1)
+        : document_(document), step_(step), cursor_(cursor)
     {
     }
     void begin(ui::point at) override { start_ = at; }
@@ -228,7 +228,6 @@ class tm_fe_drag_handler final : public axis_drag
     tm_fe_drag_handler(jiv::state& document, double step)
         : axis_drag(document, step, ui::cursor::arrow), fpcs0_(document.fpcs())
     {
-        steady_ = ui::steady_start(); // also in fine steps, of which sounds get out of step
     }
     void move(ui::point at) override { document_.set_fpcs(saturated(std::int64_t{fpcs0_} + steps_to(at))); }
     void cancel() override { document_.set_fpcs(fpcs0_); }

@@ -167,7 +167,6 @@ class trimming_drag : public track_drag
     trimming_drag(jiv::state& document, const track_rows& rows, int row)
         : track_drag(document, rows, row), in0_(layer()->in_point()), out0_(layer()->out_point())
     {
-        steady_ = ui::steady_start(rows.pixels_per_frame < 1);
     }
     void move(ui::point at) override
     {
