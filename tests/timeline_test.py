@@ -19,6 +19,20 @@ class Timeline(ViewTest):
         self.drag(end, (1058, 894))
         self.expect("200", "global:wa_end")
 
+    def test_a_work_area_that_was_only_touched_follows_the_versions(self):
+        for version, length in (1, 20), (2, 30):
+            (self.folder / f"s_v{version}").mkdir()
+            self.file(f"s_v{version}/s.%02d.png", "convert -size 64x48 " + "xc:red " * length)
+        self.start("s_v1/s.00.png", "--layer_next_version")
+        self.expect("30", "global:wa_end")
+        begin, end = (197, 874), (1272, 874)
+        self.click(begin)
+        self.click(end)
+        self.window.tool("xdotool mousemove --window WINDOW {} {} mousedown 1 mousemove --window WINDOW {} {} sleep 0.1 "
+                         "key Escape mouseup 1".format(*self.place(begin), *self.place(end)))
+        self.tell("--layer_previous_version")
+        self.expect("0 20", "global:wa_begin", "global:wa_end")
+
     def test_numbers_are_typed(self):
         self.start()
         for place, text, field, value in [((147, 894), "23.976", "fps", "23.98"), ((1314, 894), "5", "timeline", "10")]:

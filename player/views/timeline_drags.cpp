@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 namespace {
 
@@ -91,7 +92,7 @@ class tm_drag_handler_n final : public timeline_end_drag
     void end(ui::point at) override
     {
         move(at);
-        document_.set_timeline_length(length(), true);
+        if (frames_ != 0) document_.set_timeline_length(length(), true);
     }
     void draw(ui::point, img::image& target) override
     {
@@ -105,6 +106,8 @@ class tm_drag_handler_n final : public timeline_end_drag
     int length() const { return saturated(std::int64_t{document_.timeline_length()} + frames_); }
 };
 
+// Only the release sets the work area's end anew, and only when it's another one: what grows goes on taking
+// it along.
 class work_area_drag : public axis_drag
 {
   public:
@@ -114,45 +117,59 @@ class work_area_drag : public axis_drag
     {
     }
     void move(ui::point at) override { shift(steps_to(at)); }
+    void end(ui::point at) override
+    {
+        move(at);
+        if (document_.tm_l_ != end0_) document_.set_work_area_end(document_.tm_l_);
+    }
     void cancel() override { shift(0); }
 
   protected:
-    virtual void shift(int frames) = 0;
+    struct range {
+        int begin, end;
+    };
+    virtual range shifted(int frames) const = 0;
 
     int begin0_, end0_;
+
+  private:
+    void shift(int frames)
+    {
+        if (std::exchange(shifted_, frames) == frames) return;
+        const range area = shifted(frames);
+        document_.tm_l_ = std::min(area.end, document_.timeline_length());
+        document_.tm_f_ = std::min(area.begin, document_.tm_l_ - 1);
+    }
+
+    int shifted_ = 0; // frames
 };
 
 // A marker pushes the other one along, but only as long as it has to.
 class tm_drag_handler_f final : public work_area_drag
 {
     using work_area_drag::work_area_drag;
-    void shift(int frames) override
+    range shifted(int frames) const override
     {
-        document_.set_work_area_end(end0_);
-        document_.set_work_area_begin(saturated(std::int64_t{begin0_} + frames));
+        const int begin = std::clamp(math::sum(begin0_, frames), 0, document_.timeline_length() - 1);
+        return {begin, std::max(end0_, begin + 1)};
     }
 };
 
 class tm_drag_handler_l final : public work_area_drag
 {
     using work_area_drag::work_area_drag;
-    void shift(int frames) override
-    {
-        document_.set_work_area_begin(begin0_);
-        document_.set_work_area_end(saturated(std::int64_t{end0_} + frames));
-    }
+    range shifted(int frames) const override { return {begin0_, std::max(math::sum(end0_, frames), 1)}; }
 };
 
 // All of the work area, which stays as long as it is.
 class tm_drag_handler_w final : public work_area_drag
 {
     using work_area_drag::work_area_drag;
-    void shift(int frames) override
+    range shifted(int frames) const override
     {
         const int most = std::max(-begin0_, document_.timeline_length() - end0_);
         frames = std::clamp(frames, -begin0_, most);
-        document_.set_work_area_begin(begin0_ + frames);
-        document_.set_work_area_end(end0_ + frames);
+        return {begin0_ + frames, end0_ + frames};
     }
 };
 
