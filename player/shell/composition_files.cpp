@@ -60,7 +60,7 @@ class background_save
     background_save& operator=(const background_save&) = delete;
 
     bool is_done() const { return done_; }
-    void finish();
+    bool finish(); // false when the composition isn't saved
 
   private:
     void write();
@@ -86,7 +86,7 @@ void background_save::write()
 }
 
 // Waits for the end and draws the conclusions.
-void background_save::finish()
+bool background_save::finish()
 {
     if (thread_.joinable()) thread_.join();
     try {
@@ -94,7 +94,7 @@ void background_save::finish()
     } catch (...) {
         report_current_exception(path_);
         note_failed_file();
-        return;
+        return false;
     }
     const std::vector<std::string> incomplete = layers_without_media(path_, copy_);
     for (const std::string& layer : incomplete)
@@ -108,6 +108,7 @@ void background_save::finish()
     origin = path_;
     set_current_composition_path(path_);
     add_recent_entry("open", path_, 0);
+    return incomplete.empty();
 }
 
 std::unique_ptr<background_save> current_save;
@@ -141,6 +142,7 @@ bool open_in_place(const std::string& path, jiv::state& opened)
 
 bool open(const std::string& path, bool named)
 {
+    if (!wait_for_saving()) return false; // it may be this file
     clear_preload_queue();
     jiv::state& document = jiv::document();
     jiv::state opened = document.new_composition();
@@ -206,7 +208,10 @@ void save_composition_as(const std::string& path)
     wait_for_saving();
     const bool wait = !main_window() || is_command_line_running();
     current_save = std::make_unique<background_save>(full_path(path), jiv::document(), wait);
-    if (wait) return wait_for_saving();
+    if (wait) {
+        wait_for_saving();
+        return;
+    }
     static const bool looked_after = (add_heartbeat_job(look_after_save), true);
     static_cast<void>(looked_after);
 }
@@ -216,14 +221,15 @@ void save_composition()
     if (!current_composition_path().empty()) save_composition_as(current_composition_path());
 }
 
-void wait_for_saving()
+bool wait_for_saving()
 {
-    if (const auto save = std::move(current_save)) save->finish();
+    const auto save = std::move(current_save);
+    return !save || save->finish();
 }
 
 bool discard_composition(bool autosave)
 {
-    wait_for_saving();
+    if (!wait_for_saving()) return false;
     try {
         if (autosave) keep_in_unsaved_folder();
     } catch (const std::exception&) {

@@ -20,7 +20,7 @@ void open_stored_source(track_info& layer);
 // doesn't wait for that; a command line does.
 void save_composition_as(const std::string& path);
 void save_composition(); // nothing when it has no file yet
-void wait_for_saving();
+bool wait_for_saving();  // false when that has failed, which has been reported
 
 // Goes on with an empty composition. What nobody has saved goes into the unsaved folder before, if `autosave`
 // is set; with a window, false and no change when that fails.

@@ -37,6 +37,7 @@ TEST(composition_files, the_window_goes_on_while_a_composition_is_saved)
     bool begun = false;
     bool went_on = false;
     bool changed_later = false;
+    int layers_read = 0;
 
     QTimer timer;
     QObject::connect(&timer, &QTimer::timeout, [&] {
@@ -47,6 +48,10 @@ TEST(composition_files, the_window_goes_on_while_a_composition_is_saved)
         } else if (current_composition_path() == path) {
             changed_later = jiv::document().composition_changed();
             timer.stop();
+            jiv::document().add_text_layer(100, 100, 25);
+            save_composition_as(path);
+            open_composition(path); // waits for that
+            layers_read = jiv::document().layer_count();
             request_exit();
         }
     });
@@ -55,6 +60,7 @@ TEST(composition_files, the_window_goes_on_while_a_composition_is_saved)
     EXPECT_EQ(run_main_window(), 0);
     EXPECT_TRUE(went_on);
     EXPECT_TRUE(changed_later);
+    EXPECT_EQ(layers_read, 2);
     EXPECT_TRUE(is_regular_file(path));
 }
 
