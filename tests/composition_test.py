@@ -1,5 +1,7 @@
 """Compositions come back as they were, whatever came in between; settings and recent files last."""
 
+import resource
+import signal
 import subprocess
 import zlib
 
@@ -104,6 +106,20 @@ class Window(PlayerTest):
         self.assertEqual(player.wait(), 0)
         self.assertEqual((settings.parent / "zantorplayer.settings.damaged.dat").read_bytes(), half)
         self.assertNotEqual(settings.read_bytes(), half)
+
+    def test_a_save_that_fails_keeps_the_window_open(self):
+        self.run_player("--new_text_layer=9,9,25", "--save_composition_as=a.zplcomp", "--exit")
+        player = self.start_player("a.zplcomp", "--zoom=50", "--transient")
+        window = player.window()
+        no_limit = resource.prlimit(player.process.pid, resource.RLIMIT_FSIZE, (0, resource.RLIM_INFINITY))
+        player.process.send_signal(signal.SIGSTOP)  # it will find both keys at once
+        window.key("ctrl+s", "alt+F4")
+        player.process.send_signal(signal.SIGCONT)
+        player.window("^Zantor Player$").key("Return")
+        resource.prlimit(player.process.pid, resource.RLIMIT_FSIZE, no_limit)
+        window.close()
+        self.assertEqual((player.wait(), player.output()), (0, ""))
+        self.assertEqual(len(list((self.folder / ".zantorplayer/unsaved").glob("*_a.zplcomp"))), 1)
 
     def test_work_outlives_the_display(self):
         self.screen_size = "1280x800"  # a screen that nobody else needs

@@ -16,9 +16,6 @@
 #include "player/shell/workspace.h"
 #include "player/widgets/shown_messages.h"
 
-#include <QMessageBox>
-#include <QPushButton>
-
 #include <atomic>
 #include <exception>
 #include <memory>
@@ -166,19 +163,6 @@ bool open(const std::string& path, bool named)
     return true;
 }
 
-// Why the composition can't be kept; empty when it is.
-std::string reason_to_stay()
-{
-    try {
-        keep_in_unsaved_folder();
-        return {};
-    } catch (const std::exception&) {
-        const command_messages_kept told;
-        report_current_exception("Unsaved composition");
-        return told.lines.shown;
-    }
-}
-
 } // namespace
 
 // Pictures are opened when they are shown, but nobody should have to look for the layer that stays empty.
@@ -249,23 +233,14 @@ bool discard_composition(bool autosave)
     return true;
 }
 
-unsaved_work keep_unsaved_work(bool somebody_answers)
+std::string keep_unsaved_work()
 {
-    wait_for_saving();
-    const std::string reason = reason_to_stay();
-    if (reason.empty()) return unsaved_work::kept;
-    if (!somebody_answers) {
-        const command_messages_on messages;
-        command_printf("%s", reason.c_str());
-        return unsaved_work::lost;
+    try {
+        keep_in_unsaved_folder();
+        return {};
+    } catch (const std::exception&) {
+        const command_messages_kept told;
+        report_current_exception("Unsaved composition");
+        return told.lines.shown;
     }
-    QMessageBox box(QMessageBox::Warning, "Zantor Player",
-                    "The composition has changes that can't be saved automatically.\n\n" +
-                        QString::fromStdString(reason) + "\nClose the player and lose them?",
-                    QMessageBox::NoButton, main_window());
-    box.setTextFormat(Qt::PlainText);
-    const QAbstractButton* const lose = box.addButton("Lose the changes", QMessageBox::DestructiveRole);
-    box.setDefaultButton(box.addButton(QMessageBox::Cancel));
-    box.exec();
-    return box.clickedButton() == lose ? unsaved_work::given_up : unsaved_work::needs_window;
 }

@@ -26,7 +26,6 @@ bool wait_for_saving();  // false when that has failed, which has been reported
 // is set; with a window, false and no change when that fails.
 bool discard_composition(bool autosave);
 
-// Before the window closes: the same, but the composition stays. When it can't be kept, its user decides;
-// where nobody answers, the changes are lost, and the program's exit status has to tell.
-enum class unsaved_work { kept, given_up, lost, needs_window };
-unsaved_work keep_unsaved_work(bool somebody_answers);
+// Before the window closes: the same, but the composition stays. Returns why it can't be kept; empty when it
+// is.
+std::string keep_unsaved_work();

@@ -1,7 +1,9 @@
 #include "player/shell/main_window.h"
 
 #include "platform/system.h"
+#include "player/base/command_messages.h"
 #include "player/base/paths.h"
+#include "player/base/text.h"
 #include "player/document/shell_services.h"
 #include "player/document/state.h"
 #include "player/shell/application.h"
@@ -11,6 +13,7 @@
 #include "player/shell/menu_bar.h"
 #include "player/shell/popup_menus.h"
 #include "player/shell/settings_files.h"
+#include "player/shell/small_dialogs.h"
 #include "player/shell/ui_scale.h"
 #include "player/shell/view.h"
 #include "player/shell/window_placement.h"
@@ -38,6 +41,16 @@ namespace {
 
 bool exit_flag = false;
 
+// Where nobody answers, changes that can't be kept are lost, and the program's exit status has to tell.
+bool keep_work_unasked()
+{
+    const command_messages_on messages;
+    const bool is_saved = wait_for_saving();
+    const std::string loss = keep_unsaved_work();
+    command_printf("%s", loss.c_str());
+    return is_saved && loss.empty();
+}
+
 class player_window final : public QMainWindow
 {
   public:
@@ -46,15 +59,36 @@ class player_window final : public QMainWindow
     QRect normal_place; // what it has without the whole screen
 
   private:
-    // Closes once the composition is safe, or its user doesn't mind.
     void closeEvent(QCloseEvent* event) override
     {
-        const unsaved_work work = keep_unsaved_work(somebody_answers);
-        work_was_lost = work == unsaved_work::lost;
-        if (work != unsaved_work::needs_window) return QMainWindow::closeEvent(event);
+        if (!somebody_answers) work_was_lost = !keep_work_unasked();
+        if (!somebody_answers || may_lose_ || may_close()) return QMainWindow::closeEvent(event);
         event->ignore();
         exit_flag = false;
     }
+    // Once everything is safe, or its user doesn't mind.
+    bool may_close()
+    {
+        const command_messages_shown messages;
+        if (!wait_for_saving()) return false; // who has just pressed Ctrl+S believes that it's saved
+        if (keep_unsaved_work().empty()) return true;
+        // Not in here: a session that ends meanwhile has to be able to close the window.
+        if (!std::exchange(is_asking_, true))
+            QTimer::singleShot(0, this, [this] {
+                may_lose_ = may_lose_changes(keep_unsaved_work());
+                if (may_lose_) request_exit();
+                may_lose_ = is_asking_ = false;
+            });
+        return false;
+    }
+    bool may_lose_changes(const std::string& reason)
+    {
+        return reason.empty() ||
+               loss_dialog(u"The composition has changes that can't be saved automatically.\n\n" +
+                               utf8_to_wide(reason) + u"\nClose the player and lose them?",
+                           u"Lose the changes", this);
+    }
+
     // The window manager has keys of its own for the full screen.
     void changeEvent(QEvent* event) override
     {
@@ -89,6 +123,8 @@ class player_window final : public QMainWindow
     QBasicTimer settling_;
 
     bool was_full_screen_ = false;
+    bool is_asking_ = false;
+    bool may_lose_ = false;
 };
 
 player_window* window = nullptr;
@@ -110,7 +146,7 @@ void update_window_title()
 struct rescue {
     ~rescue()
     {
-        if (std::exchange(window, nullptr)) keep_unsaved_work(false);
+        if (std::exchange(window, nullptr)) keep_work_unasked();
     }
 };
 

@@ -27,26 +27,27 @@ class text_dialog : public dialog_frame
     text_dialog() : dialog_frame(translate("edit_text_title")) {}
     void reject() override
     {
-        if (!editor->document()->isModified() || may_lose_text()) dialog_frame::reject();
+        if (!editor->document()->isModified() ||
+            loss_dialog(translate("edit_text_question"), translate("edit_text_lose"), this))
+            dialog_frame::reject();
     }
 
     QTextEdit* const editor = new QTextEdit;
-
-  private:
-    bool may_lose_text()
-    {
-        QMessageBox box(QMessageBox::Warning, "Zantor Player",
-                        QString::fromStdU16String(translate("edit_text_question")), QMessageBox::NoButton,
-                        this);
-        const QAbstractButton* const lose = box.addButton(
-            QString::fromStdU16String(translate("edit_text_lose")), QMessageBox::DestructiveRole);
-        box.setDefaultButton(box.addButton(QMessageBox::Cancel));
-        box.exec();
-        return box.clickedButton() == lose;
-    }
 };
 
 } // namespace
+
+bool loss_dialog(const std::u16string& question, const std::u16string& lose, QWidget* parent)
+{
+    QMessageBox box(QMessageBox::Warning, "Zantor Player", QString::fromStdU16String(question),
+                    QMessageBox::NoButton, parent);
+    box.setTextFormat(Qt::PlainText); // names of files may look like HTML
+    const QAbstractButton* const yes =
+        box.addButton(QString::fromStdU16String(lose), QMessageBox::DestructiveRole);
+    box.setDefaultButton(box.addButton(QMessageBox::Cancel));
+    box.exec();
+    return box.clickedButton() == yes;
+}
 
 bool undo_earlier_dialog(const std::u16string& undo_text)
 {

@@ -4,9 +4,14 @@
 
 #include <string>
 
+class QWidget;
+
 // Dialogs made of the toolkit's own widgets. False, and all as it was, when their user gives up. Like those
 // for files they throw where there is no display.
 
+// Asks before something is lost for good; `lose` is the button that allows it. Whatever else closes the
+// question may be a slip.
+bool loss_dialog(const std::u16string& question, const std::u16string& lose, QWidget* parent);
 // The last change can't be undone. True if Ctrl+Z shall take back the earlier edit that the menu names.
 bool undo_earlier_dialog(const std::u16string& undo_text);
 bool edit_text_dialog(std::u16string& text);
