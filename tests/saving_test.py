@@ -1,6 +1,7 @@
 """Saving a layer or the mask, as scripts do it and in the window."""
 
 import re
+import signal
 import struct
 import subprocess
 
@@ -250,6 +251,20 @@ class Dialogs(SavingTest, ViewTest):
         self.expect("1", "playing")
         wait_for(lambda: not self.files(".tmp*"), "end of the save")
         self.assertEqual(self.files("m*"), [])
+
+    def test_closing_asks_before_it_gives_a_save_up(self):
+        self.start(self.frames("s", 60, "1920x1080"), "--mask_size=layer")
+        self.save_as("save_mask_as_sequence", "m.webm")
+        self.player.window("Video compression").key("Return")
+        self.player.window("Saving the composition")
+        self.window.close()
+        self.player.window("^Zantor Player$").key("Escape")
+        self.assertEqual(len(self.files(".tmp*")), 1)
+        self.window.close()
+        self.player.window("^Zantor Player$")
+        self.player.process.send_signal(signal.SIGTERM)  # the end of the session doesn't wait for an answer
+        self.assertEqual(self.player.wait(), 0)
+        self.assertEqual(self.files(".tmp*") + self.files("m*"), [])
 
     def test_the_whole_picture_is_saved_unless_its_user_wants_less(self):
         self.start(self.frames("s", 2, "1300x700"))

@@ -2,16 +2,19 @@
 
 #include "platform/system.h"
 #include "player/base/command_messages.h"
+#include "player/base/messages.h"
 #include "player/base/paths.h"
 #include "player/base/text.h"
 #include "player/document/shell_services.h"
 #include "player/document/state.h"
+#include "player/export/save_job.h"
 #include "player/shell/application.h"
 #include "player/shell/composition_files.h"
 #include "player/shell/disk_wait.h"
 #include "player/shell/heartbeat.h"
 #include "player/shell/menu_bar.h"
 #include "player/shell/popup_menus.h"
+#include "player/shell/progress_dialog.h"
 #include "player/shell/settings_files.h"
 #include "player/shell/small_dialogs.h"
 #include "player/shell/ui_scale.h"
@@ -71,15 +74,21 @@ class player_window final : public QMainWindow
     {
         const command_messages_shown messages;
         if (!wait_for_saving()) return false; // who has just pressed Ctrl+S believes that it's saved
-        if (keep_unsaved_work().empty()) return true;
+        const bool exports = progress_dialog_open() && !qApp->isSavingSession();
+        if (!exports && keep_unsaved_work().empty()) return true;
         // Not in here: a session that ends meanwhile has to be able to close the window.
         if (!std::exchange(is_asking_, true))
             QTimer::singleShot(0, this, [this] {
-                may_lose_ = may_lose_changes(keep_unsaved_work());
+                may_lose_ = may_give_up_export() && may_lose_changes(keep_unsaved_work());
                 if (may_lose_) request_exit();
                 may_lose_ = is_asking_ = false;
             });
         return false;
+    }
+    bool may_give_up_export()
+    {
+        return !progress_dialog_open() || loss_dialog(translate("save_as_sequence.closing_question"),
+                                                      translate("save_as_sequence.give_up"), this);
     }
     bool may_lose_changes(const std::string& reason)
     {
@@ -146,7 +155,9 @@ void update_window_title()
 struct rescue {
     ~rescue()
     {
-        if (std::exchange(window, nullptr)) keep_work_unasked();
+        if (!std::exchange(window, nullptr)) return;
+        keep_work_unasked();
+        save_job::stop_all(); // they would go on while the program's objects are destroyed
     }
 };
 
