@@ -164,7 +164,9 @@ class Commands(PlayerTest):
 
     def test_workspaces(self):
         shown = "--print=%{pp_visible} %{infobar_visible}"
-        self.prints("--playback-workspace", shown, "--classic-workspace", shown, out=["0 0", "1 1"])
+        self.prints("--playback-workspace", shown, "--pp_visible=1", shown, "--save_composition_as=a.zplcomp",
+                    "--classic-workspace", shown, out=["0 0", "0 0", "1 1"])
+        self.prints("--open_composition=a.zplcomp", shown, out=["1 1"])
 
     def test_expressions_and_references(self):
         self.prints("--zoom=7/2*10", "--print=%{zoom}", "--zoom+=5", "--print=%%{zoom} %%%{global:zoom} 50%%",

@@ -335,7 +335,8 @@ class state : public composition_members, public settings_members, public run_me
     bar_hit comparison_bar_hit(point view) const;
 
     // --- Panels (state_panels.cpp). In full-screen mode they are hidden whatever the members say, setters do
-    // nothing and return false, and the metadata viewer has a second place.
+    // nothing and return false, and the metadata viewer has a second place. The workspace for playback has no
+    // property panel and an info bar of its own: files keep how the classic one looks.
 
     bool pp_visible() const;
     bool infobar_visible() const;
@@ -346,7 +347,7 @@ class state : public composition_members, public settings_members, public run_me
     bool set_timeline_visible(bool on);
     bool set_pv_tooltip_enabled(bool on);
     bool toggle_pp_visible() { return set_pp_visible(!pp_visible_); }
-    bool toggle_infobar_visible() { return set_infobar_visible(!infobar_visible_); }
+    bool toggle_infobar_visible() { return set_infobar_visible(!infobar_visible()); }
     bool toggle_timeline() { return set_timeline_visible(!timeline_visible_); }
     bool toggle_pv_pixel_info() { return set_pv_tooltip_enabled(!pv_tooltip_enabled_); }
     point_fp pp_position() const { return pp_pos_; }

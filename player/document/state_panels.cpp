@@ -29,12 +29,12 @@ int viewer_side(int pixels)
 
 bool state::pp_visible() const
 {
-    return pp_visible_ && !shell.full_screen();
+    return pp_visible_ && workspace_mode_ == 0 && !shell.full_screen();
 }
 
 bool state::infobar_visible() const
 {
-    return infobar_visible_ && !shell.full_screen();
+    return (workspace_mode_ == 0 ? infobar_visible_ : playback_infobar_) && !shell.full_screen();
 }
 
 bool state::timeline_visible() const
@@ -49,14 +49,14 @@ bool state::pv_tooltip_enabled() const
 
 bool state::set_pp_visible(bool on)
 {
-    if (!set_in_window(pp_visible_, on)) return false;
+    if (workspace_mode_ != 0 || !set_in_window(pp_visible_, on)) return false;
     if (on) selection_changed_ = true;
     return true;
 }
 
 bool state::set_infobar_visible(bool on)
 {
-    return set_in_window(infobar_visible_, on);
+    return set_in_window(workspace_mode_ == 0 ? infobar_visible_ : playback_infobar_, on);
 }
 
 bool state::set_timeline_visible(bool on)

@@ -145,6 +145,10 @@ bool open(const std::string& path, bool named)
     jiv::state opened = document.new_composition();
     if (!open_in_place(path, opened) || !discard_composition(true)) return false;
 
+    if (document.workspace_mode() == playback_workspace) { // shows neither, and may have been saved without
+        opened.pp_visible_ = document.pp_visible_;
+        opened.infobar_visible_ = document.infobar_visible_;
+    }
     document = std::move(opened);
     document.comparison_enabled_ = false;
     note_imported_file_type(path_extension(path));

@@ -44,13 +44,11 @@ void save_startup_settings()
 {
     const std::string folder = app_folder_path(app_folder::home, true);
     if (folder.empty()) return;
-    jiv::state written = jiv::document();
-    show_as_classic(written);
     pp_state sections;
     areas().property_panel.section_states(sections.open);
     try {
         if (std::exchange(damaged, false)) keep_damaged_file(folder + file_name);
-        write_settings_stream(folder + file_name, {&written, &sections}, "zantorplayer.settings");
+        write_settings_stream(folder + file_name, {&jiv::document(), &sections}, "zantorplayer.settings");
     } catch (const std::exception&) {
         const command_messages_on messages;
         report_current_exception(folder + file_name);

@@ -20,12 +20,6 @@ auto compare(layout which)
     return [which](state& s) { s.set_comparison_state(which, true); };
 }
 
-// The player's workspace has no panel.
-void toggle_property_panel(state& s)
-{
-    if (s.workspace_mode() == 0) s.toggle_pp_visible();
-}
-
 } // namespace
 
 void register_view_commands()
@@ -48,7 +42,7 @@ void register_view_commands()
         {"toggle_layer_stack", "Toggle layer stack", &state::toggle_layer_stack,
          [](state& s) { return s.timeline_visible() && s.layer_count() > 0; },
          [](state& s) { return s.track_max() != 0; }},
-        {"toggle_property_panel", "Toggle the layer property panel", toggle_property_panel, always,
+        {"toggle_property_panel", "Toggle the layer property panel", &state::toggle_pp_visible, always,
          &state::pp_visible},
         {"toggle_metadata_viewer", "Toggle metadata viewer", &state::toggle_metadata_visible, always,
          &state::metadata_visible},

@@ -80,7 +80,7 @@ void paint_all_areas(img::image& window)
         areas().preview.set_position_on_screen(view_position());
         areas().preview.draw(window, {});
         img::fill_rect(window, {window.width - property_panel_width(), 0, window.width, at.y}, bar_color);
-        if (classic) areas().property_panel.draw(window, {});
+        areas().property_panel.draw(window, {});
     }
     img::fill_rect(window, {0, at.y, window.width, window.height}, bar_color);
     if (rows < 0) {
@@ -107,8 +107,7 @@ ui::mouse_handler& find_mouse_handler_at(ui::point at, ui::point size)
     };
 
     ask(areas().preview, preview_layout_point(), {std::max(0, size.x - property_panel_width()), size.y});
-    if (jiv::document().pp_visible() && jiv::document().workspace_mode() == 0)
-        ask(areas().property_panel, {}, {size.x, layout.y});
+    if (jiv::document().pp_visible()) ask(areas().property_panel, {}, {size.x, layout.y});
     if (std::abs(at.y - layout.y) < 3) hit = &areas().track_count_handle;
 
     full_screen_bar_is_up = false;

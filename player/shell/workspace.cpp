@@ -11,13 +11,6 @@
 
 namespace {
 
-// What the classic workspace showed when it was left.
-struct {
-    bool panel = false;
-    bool info_bar = false;
-    bool known = false;
-} classic;
-
 QPointer<workspace_combo_box> chooser;
 
 QString style_sheet()
@@ -39,14 +32,9 @@ QString style_sheet()
 void switch_workspace(int wanted)
 {
     jiv::state& document = jiv::document();
-    if (document.workspace_mode() == classic_workspace || !classic.known)
-        classic = {document.pp_visible_, document.infobar_visible_, true};
     document.workspace_mode_ = wanted;
     usage.workspace_mode = wanted == classic_workspace ? "classic" : "player";
-    const bool back = wanted == classic_workspace;
-    // In full screen, too, which hides both whatever they say.
-    document.pp_visible_ = back && classic.panel;
-    document.infobar_visible_ = back && classic.info_bar;
+    document.playback_infobar_ = false;
     document.selection_changed_ = true;
     areas().option_bar.rebuild();
     if (chooser) chooser->setCurrentIndex(wanted);
@@ -56,13 +44,6 @@ void switch_workspace(int wanted)
 void apply_workspace()
 {
     switch_workspace(jiv::document().workspace_mode());
-}
-
-void show_as_classic(jiv::state& settings)
-{
-    if (settings.workspace_mode() == classic_workspace || !classic.known) return;
-    settings.pp_visible_ = classic.panel;
-    settings.infobar_visible_ = classic.info_bar;
 }
 
 workspace_combo_box::workspace_combo_box(QWidget* parent) : QComboBox(parent)

@@ -10,8 +10,6 @@ enum workspace : int { classic_workspace, playback_workspace };
 void switch_workspace(int wanted);
 // For a workspace that the settings brought.
 void apply_workspace();
-// What the settings keep of the panels is how they look in the classic workspace, whichever is chosen now.
-void show_as_classic(jiv::state& settings);
 
 // Chooses between them, in the menu bar.
 class workspace_combo_box : public QComboBox
