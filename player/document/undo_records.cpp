@@ -92,17 +92,32 @@ undo_painting::undo_painting(const char* undo_key, const track_info& layer, std:
 
 bool undo_painting::is_valid(const state& document) const
 {
-    const track_info* const layer = document.selected_layer();
-    return layer && layer->id == layer_id && layer->can_be_painted() && source_frame < layer->frames;
+    const track_info* const layer = document.layer_by_id(layer_id);
+    return layer && layer->can_be_painted() && source_frame < layer->frames;
 }
 
 void undo_painting::exchange(state& document)
 {
-    track_info& layer = *document.selected_layer();
+    track_info& layer = *document.layer_by_id(layer_id);
     const lib::shared_value<img::image> present = layer.painting(source_frame);
     layer.set_painting(source_frame, canvas);
     canvas = present;
     document.strokes_++;
+    show(document, layer);
+}
+
+// Whoever takes a stroke back sees which one it is.
+void undo_painting::show(state& document, const track_info& layer) const
+{
+    document.select_layer(document.layer_index_by_id(layer_id));
+    const auto shows = [&](double time) {
+        return layer.is_brush_at(time) && (layer.source_type == ti_source_type::brush || // one for all frames
+                                           layer.source_frame_index_at(time) == source_frame);
+    };
+    if (shows(document.current_position())) return;
+    const int end = std::min(layer.timeline_out_point(), document.timeline_length());
+    for (int time = std::max(layer.timeline_in_point(), 0); time < end; time++)
+        if (shows(time)) return document.set_time(time);
 }
 
 // --- Deletion

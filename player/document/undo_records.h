@@ -98,7 +98,8 @@ struct undo_blend_mode_change : undo_mode_change<img::blend_type> {
     }
 };
 
-// What is painted on one source frame. The record shares the canvas; who paints next makes the copy.
+// What is painted on one source frame, which is shown then. The record shares the canvas; who paints next
+// makes the copy.
 class undo_painting : public reversible_edit
 {
   public:
@@ -109,6 +110,7 @@ class undo_painting : public reversible_edit
 
   private:
     void exchange(jiv::state& document) override;
+    void show(jiv::state& document, const track_info& layer) const;
 
     std::int32_t layer_id;
     std::int32_t source_frame; // the layer may move in time

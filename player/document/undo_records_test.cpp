@@ -188,6 +188,25 @@ TEST(undo, knows_whether_something_else_was_changed_last)
     }
 }
 
+TEST(undo, shows_the_stroke_that_it_takes_back)
+{
+    for (const bool sequence : {true, false}) {
+        state document = five_layers();
+        sequence ? document.add_brush_sequence_layer(8, 8, 20) : document.add_brush_layer(8, 8, 20);
+        document.set_time(3);
+        document.begin_brush_stroke();
+        document.paint_brush_at(1, 1, false);
+        for (int i = 0; i < 2; i++) {
+            document.layer_at(0).begin++;
+            document.select_layer(2);
+            document.set_time(12);
+            document.undo();
+            EXPECT_EQ(document.selected_layer_index(), 0);
+            EXPECT_EQ(document.time(), sequence ? 4 + i : 12);
+        }
+    }
+}
+
 TEST(undo, survives_the_end_of_the_range)
 {
     state document = five_layers();
