@@ -98,6 +98,9 @@ QApplication* application_object()
     print_message = qInstallMessageHandler(drop_session_notice);
     const auto chosen = platform::get_environment("QT_QPA_PLATFORM");
     const passing_variable platforms("QT_QPA_PLATFORM", chosen.value_or(usable_platforms()));
+    // GNOME's dialogs are GTK's, which prefers Wayland. On another display our window would cover them.
+    const bool on_wayland = chosen && chosen->starts_with("wayland");
+    const passing_variable dialogs("GDK_BACKEND", on_wayland ? "wayland,*" : "x11,*");
     // Our pixels are those of the screen: the interface has a scale of its own.
     QCoreApplication::setAttribute(Qt::AA_DisableHighDpiScaling);
     const double larger = wanted_scale();
