@@ -1,5 +1,6 @@
 #include "player/shell/file_dialogs.h"
 
+#include "platform/library.h"
 #include "player/base/app_folders.h"
 #include "player/base/command_messages.h"
 #include "player/base/format_message.h"
@@ -56,6 +57,16 @@ std::string from_qt(const QString& path)
 // Where the desktop has no dialog, Qt's own would delete files and whole folders for good.
 constexpr QFileDialog::Option no_changes = QFileDialog::ReadOnly;
 
+// GNOME's dialogs show no IMG_0001.JPG where they are asked for *.jpg alone. Others do, and list patterns.
+QString for_dialog(const std::string& filters)
+{
+    if (!platform::has_library("libgtk-3.so.0")) return QString::fromStdString(filters);
+    QStringList all = QString::fromStdString(filters).split(";;");
+    for (QString& filter : all)
+        filter.insert(filter.size() - 1, ' ' + filter.section('(', -1).chopped(1).toUpper());
+    return all.join(";;");
+}
+
 const std::string& home()
 {
     static const std::string path = from_qt(QDir::homePath()) + "/";
@@ -68,7 +79,7 @@ bool open_file_dialog(std::string& path, const std::u16string& title, const std:
     require_display();
     const QString chosen =
         QFileDialog::getOpenFileName(main_window(), QString::fromStdU16String(title), to_qt(start),
-                                     QString::fromStdString(filters), nullptr, no_changes);
+                                     for_dialog(filters), nullptr, no_changes);
     if (chosen.isEmpty()) return false;
     path = from_qt(chosen);
     return true;
@@ -88,9 +99,8 @@ bool save_file_dialog(std::string& path, const std::u16string& title, const std:
 {
     require_display();
     QString selected;
-    const QString answer =
-        QFileDialog::getSaveFileName(main_window(), QString::fromStdU16String(title), to_qt(start),
-                                     QString::fromStdString(filters), &selected);
+    const QString answer = QFileDialog::getSaveFileName(main_window(), QString::fromStdU16String(title),
+                                                        to_qt(start), for_dialog(filters), &selected);
     if (answer.isEmpty()) return false;
     const std::string chosen = from_qt(answer);
     const std::string complete = add_default_extension(chosen, selected.toStdString(), filters);
