@@ -200,8 +200,11 @@ int run_main_window(std::unique_ptr<jiv::opening_together> opening, const std::s
         if (!faults.empty() && !is_without_display()) show_messages(faults);
     });
     until_seen.start(20);
-    if (pending_full_screen) toggle_full_screen();
+    const bool begins_full_screen = window->isFullScreen() != pending_full_screen;
+    window->setWindowState(window->windowState() & ~Qt::WindowFullScreen);
     window->show();
+    // Only now: GNOME would take the window's place for that of its frame, and give back a smaller one.
+    if (begins_full_screen) toggle_full_screen();
 
     // Whoever ends the player from a terminal or with the session finds settings and work kept all the same.
     QSocketNotifier termination(platform::watch_for_termination(), QSocketNotifier::Read);
