@@ -102,7 +102,9 @@ class player_window final : public QMainWindow
     void changeEvent(QEvent* event) override
     {
         QMainWindow::changeEvent(event);
-        if (event->type() != QEvent::WindowStateChange || isFullScreen() == was_full_screen_) return;
+        if (event->type() != QEvent::WindowStateChange) return;
+        settling_.stop(); // the last size was that of another state
+        if (isFullScreen() == was_full_screen_) return;
         was_full_screen_ = isFullScreen();
         menuWidget()->setVisible(!was_full_screen_);
         follow_full_screen();
