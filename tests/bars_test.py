@@ -36,13 +36,14 @@ class Bars(ViewTest):
             self.player.end()
 
     def test_full_screen_has_a_way_out(self):
-        self.start()
+        self.start("--zoom=150", "--pan=20,30")
         size = self.window.size
         self.tell("--toggle_fullscreen")
         wait_for(lambda: self.window.size == (1920, 1080), "full screen")
         self.window.move(900, 1050)
         self.window.click(1920 - 35, 1080 - 26)
         wait_for(lambda: self.window.size == size, "window of its old size")
+        self.expect("150 20,30", "zoom", "pan")
 
 
 if __name__ == "__main__":

@@ -337,7 +337,9 @@ class PlayerTest(ScreenTest):
 
     def start_player(self, *words, tracer=(), **environment):
         """Starts the player on the screen; the test's end ends it. A tracer is a command that runs it."""
-        return self.start_program(*tracer, programs / "zantorplayer", *words, **environment)
+        # It draws with OpenGL, as on people's desktops. One thread is enough for that, and leaves the others to other tests.
+        opengl = {"LIBGL_ALWAYS_SOFTWARE": "1", "LP_NUM_THREADS": "1"}
+        return self.start_program(*tracer, programs / "zantorplayer", *words, **{**opengl, **environment})
 
 
 class ViewTest(PlayerTest):

@@ -66,11 +66,13 @@ class Metadata(ViewTest):
         return self.area(x + 200, y, x + 201, y + 1) == [(36, 36, 36)]
 
     def copied_row(self, place):
+        clipboard = lambda: self.screen.tool("timeout 1 xclip -o -selection clipboard")
+        before = clipboard()
         self.click(place, button=3)
         wait_for(lambda: self.screen.tool("xdotool search --onlyvisible --class zantorplayer").count("\n"), "menu")
         self.window.tool("xdotool key Down Down Down Return")
-        copied = lambda: re.fullmatch(r"note0*(\d+)=(\d+)", self.screen.tool("timeout 1 xclip -o -selection clipboard"))
-        return int(wait_for(copied, "copied row")[2])
+        row = wait_for(lambda: (copied := clipboard()) != before and copied, "copied row")
+        return int(re.fullmatch(r"note0*(\d+)=(\d+)", row)[2])
 
     def test_viewer_lists_what_the_frame_says(self):
         attributes = " ".join(f"--attrib note{i:02} {i}" for i in range(80))

@@ -287,6 +287,7 @@ class Dialogs(SavingTest, ViewTest):
         """Frames without any are transparent, in bytes and in floats."""
         self.start("--new_brush_sequence_layer=400,400,4", "--time=2", "--brush_size=20")
         self.drag((526, 412), (626, 412))
+        wait_for(lambda: self.area(576, 412, 577, 413) == [(255, 255, 255)], "note")
         self.tell("--save_layer_as=n.tif", "--save_layer_as=n.exr", "--save_layer_as=n.mov,png")
         wait_for((self.folder / "n.mov").exists, "movie")
         self.assertEqual(self.probe("n.mov", "nb_frames"), ["4"])

@@ -17,8 +17,7 @@ class Window(PlayerTest):
         frame = self.file("frame.png", "convert -size 320x200 xc:rgb(200,100,50)")
         pictures = []
         for words in ([], ["--enable_cpu_render"]):
-            window = self.start_player("--transient", "--pp_visible=0", "--infobar_visible=0", frame, *words,
-                                       LIBGL_ALWAYS_SOFTWARE="1").window()
+            window = self.start_player("--transient", "--pp_visible=0", "--infobar_visible=0", frame, *words).window()
             self.shown(window, (200, 100, 50))
             pictures.append(window.picture())
         self.assertEqual(pictures[0].rgb, pictures[1].rgb, "with OpenGL and without")

@@ -106,8 +106,8 @@ class player_window final : public QMainWindow
         settling_.stop(); // the last size was that of another state
         if (isFullScreen() == was_full_screen_) return;
         was_full_screen_ = isFullScreen();
+        follow_full_screen(); // before the menu bar: with OpenGL a new size is painted at once
         menuWidget()->setVisible(!was_full_screen_);
-        follow_full_screen();
         request_repaint();
     }
 
