@@ -82,6 +82,9 @@ class Metadata(ViewTest):
         row = self.copied_row(self.row)
         self.click(self.row, button=5)  # the wheel
         self.assertEqual(self.copied_row(self.row), row + 4)
+        few = attributes.split("--attrib note08")[0]
+        self.tell("--layer_delete_all", self.file("b.exr", f"oiiotool --create 64x64 3 {few} -d half -o"))
+        self.assertEqual(self.copied_row(self.row), row, "all rows fit")
 
         self.drag(self.title, (441, 176))
         wait_for(lambda: self.has_viewer((441, 176)), "viewer in another place")

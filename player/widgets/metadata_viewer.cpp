@@ -149,6 +149,7 @@ void metadata_viewer::draw(img::image& target, ui::point)
     if (const track_info* const layer = std::as_const(document_).selected_layer())
         for (auto& [name, value] : layer->frame_metadata(document_.context()))
             rows_.emplace_back(name, value);
+    if (!rows_.empty()) scroll_to(first_row_); // the last frame may have said more
 
     img::fill_rect(target, box_, frame_color);
     img::draw_text(translate("metadata_viewer.title"), 0, "panel.default", target,
