@@ -1,5 +1,6 @@
 #pragma once
 
+#include "player/document/copied_layers.h"
 #include "player/document/state.h"
 #include "player/widgets/chooser.h"
 #include "player/widgets/edit_field.h"
@@ -7,6 +8,7 @@
 #include "player/widgets/text_field.h"
 #include "player/widgets/toggles.h"
 
+#include <cstdint>
 #include <functional>
 #include <initializer_list>
 #include <memory>
@@ -20,7 +22,7 @@ template <class Value>
 struct bound_value {
     std::function<Value()> get;
     std::function<void(Value)> set;
-    std::function<int()> owner = {}; // the layer's id, for values of layers
+    std::function<std::uint64_t()> owner = {}; // the layer, for values of layers
 };
 
 // The contents of a section of the property panel. A tab's constructor is its table: each line adds a control
@@ -111,7 +113,9 @@ class pp_group : public ui_group
                 },
                 [&document] {
                     const track_info* const layer = std::as_const(document).selected_layer();
-                    return layer ? layer->id : 0;
+                    // Layers of another composition may have the same ids.
+                    return layer ? std::uint64_t{jiv::composition_number} << 32 | std::uint32_t(layer->id)
+                                 : 0;
                 }};
     }
     // A member that can be assigned.

@@ -106,6 +106,24 @@ TEST_F(tabs, blending)
     });
 }
 
+TEST_F(tabs, a_reset_is_taken_back_in_its_own_composition_alone)
+{
+    pp_tab_color tab(document);
+    const ui::point exposure{-9, 32}, arrow{59, 32};
+    work(tab, exposure, "0.5");
+    for (const char* const after : {"0", "0.5", "0"}) {
+        work(tab, arrow, "click");
+        EXPECT_EQ(read("exposure"), after);
+    }
+    const int id = document.layer_at(0).id;
+    document.clear_composition();
+    document.add_adjustment_layer(200, 100, 50);
+    document.layer_at(0).id = id; // compositions from files bring their own
+    document.select_layer(0);
+    work(tab, arrow, "click");
+    EXPECT_EQ(read("exposure"), "0");
+}
+
 TEST_F(tabs, alpha_replacement)
 {
     document.add_adjustment_layer(200, 100, 50);

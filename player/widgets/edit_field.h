@@ -2,6 +2,7 @@
 
 #include "player/widgets/field.h"
 
+#include <cstdint>
 #include <vector>
 
 // A number. Drags change it, evenly or by factors, and so do wheel and keyboard; its menu copies, pastes and
@@ -25,7 +26,7 @@ class ui_edit_field : public ui_field
 
     // Whose value it is, for a field that turns to another layer with the selection. A reset is taken back
     // only where it was made.
-    void set_owner_fn(std::function<int()> owner) { owner_ = std::move(owner); }
+    void set_owner_fn(std::function<std::uint64_t()> owner) { owner_ = std::move(owner); }
     // For a setter that changes more than what the field shows: all that it changes, in the order in which it
     // can be set again. Escape in a drag and the way back from a reset bring back each of them, and every
     // step of a drag begins with them as they were.
@@ -84,11 +85,11 @@ class ui_edit_field : public ui_field
     std::function<double()> get_;
     std::function<void(double)> set_;
     std::function<double()> default_;
-    std::function<int()> owner_ = [] { return 0; };
+    std::function<std::uint64_t()> owner_ = [] { return 0; };
     std::vector<part> parts_;
     bool joined_ = false;
     std::vector<double> before_reset_, after_reset_; // the parts
-    int owner_of_reset_ = 0;
+    std::uint64_t owner_of_reset_ = 0;
     const char* display_format_ = "%.2f";
     const char* copy_format_ = "%.2f";
     double wheel_step_ = 0.1, drag_step_ = 0.05, fine_drag_step_ = 0.01;
