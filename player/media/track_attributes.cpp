@@ -1,3 +1,4 @@
+#include "player/base/command_messages.h"
 #include "player/image/frame_layout.h"
 #include "player/media/frame_cache.h"
 #include "player/media/track_info.h"
@@ -54,7 +55,13 @@ std::shared_ptr<const img::frame_source> track_info::frame_attributes(const comp
 
 bool track_info::has_opaque_source() const
 {
-    const img::image* const picture = clipboard_image ? clipboard_image.get() : held.decoded_frame.get();
+    std::shared_ptr<const img::image> picture = clipboard_image ? clipboard_image : held.decoded_frame;
+    if (!picture && is_image_like(source_type)) { // it isn't on the screen: the first frame tells
+        const command_messages_kept kept;         // nobody asked for that one
+        track_info unseen = *this;
+        unseen.hold_decoded_frame(0, {});
+        picture = unseen.held.decoded_frame;
+    }
     if (!picture) return false;
     const auto extra = static_cast<std::size_t>(img::layout_of(*picture).extra);
     if (picture->names[extra] == 0) return true;

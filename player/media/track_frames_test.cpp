@@ -74,6 +74,14 @@ class frames_on_disk : public testing::TestWithParam<bool>
 INSTANTIATE_TEST_SUITE_P(, frames_on_disk, testing::Bool(),
                          [](const auto& way) { return way.param ? "directly" : "through_the_cache"; });
 
+TEST_P(frames_on_disk, tell_of_their_alpha_before_they_are_shown)
+{
+    EXPECT_TRUE(layer.has_opaque_source());
+    run("convert -size 6x4 xc:none " + file(0));
+    flush_frame_cache();
+    EXPECT_FALSE(layer.has_opaque_source());
+}
+
 TEST_P(frames_on_disk, a_looping_retimed_layer_shows_the_frame_of_each_time)
 {
     layer.begin = 100;

@@ -245,8 +245,7 @@ struct track_info : layer_record {
     img::timecode frame_timecode(const composition_context& at) const;
     img::timecode frame_timecode2(const composition_context& at) const;
     img::keycode frame_keycode(const composition_context& at) const;
-    // Whether the picture that the layer holds has no alpha channel, or one that hides nothing. False without
-    // a picture.
+    // Whether the layer's picture has no alpha channel, or one that hides nothing. False without a picture.
     bool has_opaque_source() const;
     std::int32_t image_width(const composition_context& at) const;
     std::int32_t image_height(const composition_context& at) const;
