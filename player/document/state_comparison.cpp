@@ -104,8 +104,9 @@ state::size state::comparison_image_size() const
     for (int slot = 0; slot < comparison_slot_count; slot++) {
         const track_info* const layer = comparison_layer(slot);
         if (!layer) continue;
-        largest.width = std::max(largest.width, layer->width);
-        largest.height = std::max(largest.height, layer->height);
+        const size shown = layer->scaled_size(1, 1, resolution_, disable_caching_);
+        largest.width = std::max({largest.width, layer->width, shown.width});
+        largest.height = std::max({largest.height, layer->height, shown.height});
     }
     return largest;
 }

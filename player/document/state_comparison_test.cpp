@@ -34,6 +34,8 @@ TEST(comparison, layers_fill_free_slots_and_leave_them_again)
         toggle(i);
     EXPECT_EQ(letters(document), "ABCD ");
     EXPECT_EQ(document.comparison_image_size(), (state::size{400, 1000}));
+    document.layer_at(0).set_pixel_aspect(5);
+    EXPECT_EQ(document.comparison_image_size(), (state::size{500, 1000})) << "as large as they are shown";
 
     toggle(1);
     EXPECT_EQ(letters(document), "A CD ");
