@@ -23,3 +23,9 @@ double body_columns::source_frame_at(int x) const
 {
     return std::fmod((x - whole_left) / pixels_per_frame_, length_) * source_frames_ / length_;
 }
+
+std::pair<int, int> body_columns::source_frames_at(int x) const
+{
+    const int first = math::truncated(source_frame_at(x)), next = math::truncated(source_frame_at(x + 1));
+    return {first, next < first ? source_frames_ : std::max(first + 1, next)}; // a cycle ends in the column
+}

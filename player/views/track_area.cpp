@@ -49,8 +49,11 @@ std::u16string fault_near(int x, const track_rows& rows, const track_info& layer
     const body_columns body(rows, layer);
     for (const int column : {x, x - 1, x + 1, x - 2, x + 2}) {
         if (column < body.left || column >= body.right) continue;
-        const std::string fault = layer.frame_fault(truncated(body.source_frame_at(column)));
-        if (!fault.empty()) return u"\n\n" + utf8_to_wide(fault.substr(0, fault.find('\n')));
+        const auto [first, end] = body.source_frames_at(column);
+        for (int frame = first; frame < end; ++frame) {
+            const std::string fault = layer.frame_fault(frame);
+            if (!fault.empty()) return u"\n\n" + utf8_to_wide(fault.substr(0, fault.find('\n')));
+        }
     }
     return {};
 }

@@ -115,17 +115,25 @@ TEST_F(rows_of_layers, scroll_with_the_selection)
 TEST_F(rows_of_layers, say_what_is_wrong_with_a_frame_over_its_mark)
 {
     track_info& layer = document.layer_at(0);
-    layer.frames = 250;
+    layer.source_type = ti_source_type::sequence;
     layer.retime = 1;
-    layer.held.frame_states.resize(250);
-    layer.held.frame_states[100] = frame_state_type::no_image;
-    layer.held.frame_faults[100] = "\"f.0100.png\": Read Error\n";
-    const auto tells = [&](int frame) {
-        const ui::point place{196 + 1077 * frame / 250, first_row};
-        return at(place)->hint(place).find(u"Read Error") != std::u16string::npos;
-    };
-    EXPECT_TRUE(tells(100));
-    EXPECT_FALSE(tells(50));
+    for (const int frames : {250, 10000}) { // one frame has several columns, then one column several frames
+        layer.frames = frames;
+        document.set_timeline_length(frames, false);
+        const int missing = frames / 5 * 2 + 3;
+        layer.names.edit().resize(frames);
+        layer.held.frame_states.assign(frames, frame_state_type::absent);
+        layer.held.frame_states[missing] = frame_state_type::no_image;
+        layer.held.frame_faults = {{missing, "\"f.0100.png\": Read Error\n"}};
+        const auto column = [&](int frame) { return 196 + 1077 * (2 * frame + 1) / (2 * frames); };
+        const auto tells = [&](int frame) {
+            const ui::point place{column(frame), first_row};
+            return at(place)->hint(place).find(u"Read Error") != std::u16string::npos;
+        };
+        EXPECT_TRUE(tells(missing)) << frames;
+        EXPECT_FALSE(tells(missing / 2)) << frames;
+        EXPECT_EQ(pixel(column(missing), first_row + 7), (bgra{24, 20, 119, 255})) << frames;
+    }
 }
 
 // Layers from files may be of any length and lie anywhere.

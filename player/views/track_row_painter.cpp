@@ -139,17 +139,26 @@ void paint_cached_frames(const band& strip, track_info& layer, const body_column
     constexpr lib::color unplayed{255, 83, 83, 86};
     const frame_state_type whole = layer.cache_state(resolution);
     if (whole == frame_state_type::absent) return;
-    const auto state_at = [&](int x) {
-        if (whole != frame_state_type::unknown) return whole;
-        const int frame = truncated(body.source_frame_at(x));
+    const auto state_of = [&](int frame) {
         const frame_state_type state = layer.frame_state(frame, resolution);
         const bool is_bad = state == frame_state_type::absent && has_unreadable_frames() &&
                             is_unreadable_frame(layer.frame_source_name(frame));
         return is_bad ? frame_state_type::no_image : state;
     };
+    const auto is_missing = [](frame_state_type state) {
+        return state == frame_state_type::no_image || state == frame_state_type::damaged;
+    };
+    const auto state_at = [&](int x) {
+        if (whole != frame_state_type::unknown) return whole;
+        const auto [first, end] = body.source_frames_at(x);
+        const frame_state_type state = state_of(first);
+        for (int frame = first; frame < end; ++frame)
+            if (is_missing(state_of(frame))) return frame_state_type::no_image;
+        return state;
+    };
     const auto color_at = [&](int x) {
         const frame_state_type state = state_at(x);
-        if (state == frame_state_type::no_image || state == frame_state_type::damaged) return frame_missing;
+        if (is_missing(state)) return frame_missing;
         if (state != frame_state_type::available) return img::no_color;
         return body.plays_at(x) ? cached : unplayed;
     };
