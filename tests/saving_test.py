@@ -256,7 +256,9 @@ class Dialogs(SavingTest, ViewTest):
         self.start(self.frames("s", 60, "1920x1080"), "--mask_size=layer")
         self.save_as("save_mask_as_sequence", "m.webm")
         self.player.window("Video compression").key("Return")
-        self.player.window("Saving the composition")
+        progress = self.player.window("Saving the composition")
+        progress.key("space")
+        wait_for(lambda: progress.title.startswith("Paused at "), "pause")  # a new window takes the focus once more
         self.window.close()
         self.player.window("^Zantor Player$").key("Escape")
         self.assertEqual(len(self.files(".tmp*")), 1)
