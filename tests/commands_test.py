@@ -266,6 +266,9 @@ class Commands(PlayerTest):
             ("--save_frame_as=b.png",): (1, '"--save_frame_as=b.png": Option requires a selected layer\n'),
             ("--new_adjustment_layer=8,8,1", "--save_frame_as=b.png"):
                 (1, '"--save_frame_as=b.png": There is no frame to save\n'),
+            (self.file("s.1.png", "convert -size 8x8 xc:red").replace("s.1.", "s.2."), "--save_frame_as=b.png"):
+                (1, f'"{self.folder}/s.2.png": Open error: No such file or directory\n'
+                    '"--save_frame_as=b.png": There is no frame to save\n'),
         }
         for words, expected in cases.items():
             done = self.run_player(*words, "--exit")

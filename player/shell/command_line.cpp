@@ -1,5 +1,6 @@
 #include "player/shell/command_line.h"
 
+#include "platform/file.h"
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
 #include "player/base/streams.h"
@@ -59,14 +60,31 @@ bool names_frames(const std::string& path, const std::string& frames)
 // Whether the line ends the player, so that nobody sees what it has opened.
 bool will_exit = false;
 
+// Any frame opens its whole sequence, also one that isn't there.
+bool names_missing_frame(const std::string& file)
+{
+    const std::string mask = path_filename(make_sequence_pattern(file));
+    return match_number_pattern(path_filename(file), mask) && !platform::examine(file);
+}
+
 // Who opens a frame and exits asks whether it can be read.
 void try_to_read(const std::string& file)
 {
-    track_info* const layer = jiv::document().selected_layer();
+    state& state = jiv::document();
+    track_info* const layer = state.selected_layer();
     if (!layer || !is_image_like(layer->source_type) || is_reader_kind(layer->source_type)) return;
     const std::vector<std::string>& names = *layer->names;
     const auto named = std::ranges::find(names, path_filename(file)) - names.begin();
-    composition_context at = jiv::document().context();
+    if (named == std::ssize(names) && names_missing_frame(file)) {
+        report_open_error_text(file, "No such file or directory");
+        note_failed_file();
+        if (state.layer_count() > 1) return;
+        // Nor is there a picture to save in its place.
+        const int end = layer->timeline_out_point();
+        state.set_timeline_length(std::max(state.timeline_length(), end + 1), true);
+        return state.set_time(end);
+    }
+    composition_context at = state.context();
     at.resolution = cache_resolution_type::full;
     const int frame = named < std::ssize(names) ? static_cast<int>(named) : 0;
     const img::image_fp* const picture = layer->load_frame_fp(frame, at);
