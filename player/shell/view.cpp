@@ -172,7 +172,9 @@ void view::paint_areas(int width, int height)
     const ui::point pointer = main_window_cursor_pos();
     const bool inside = pointer.x >= 0 && pointer.x < width && pointer.y >= 0 && pointer.y < height;
     input.follow_pointer(pointer);
+    const bool was_waiting = areas().preview.is_waiting();
     paint_all_areas(image);
+    if (was_waiting && !areas().preview.is_waiting()) wake(); // time has stood still for this frame
     const bool elsewhere = ui::has_focus() || QApplication::activePopupWidget(); // in a field or a menu
     input.draw_feedback(image, pointer, inside && main_window_is_active() && !elsewhere);
 }
