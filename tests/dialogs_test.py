@@ -77,14 +77,14 @@ class Dialogs(ViewTest):
 
     def test_selected_layers_move_to_another_folder(self):
         (self.folder / "new").mkdir()
-        for name in ("a.png", "b.png", "new/a.png"):
-            self.file(name, "convert -size 64x48 xc:red")
+        for name, size in (("a.png", "64x48"), ("b.png", "64x48"), ("new/a.png", "128x96")):
+            self.file(name, f"convert -size {size} xc:red")
         self.start("a.png", "b.png")
         self.tell("--layer_select_all")
         dialog = self.open_dialog("--layer_replace_with", "Replace layers")
         dialog.tool(f"xdotool type --window WINDOW {self.folder}/new")
         dialog.key("Return")
-        self.expect(f"{self.folder}/b.png {self.folder}/new/a.png", "1:path", "2:path")
+        self.expect(f"{self.folder}/b.png {self.folder}/new/a.png 128", "1:path", "2:path", "2:width")
         self.assertIn(f"{self.folder}/new/b.png", self.player.output())
 
     def test_a_mail_gets_the_frame(self):

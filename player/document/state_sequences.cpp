@@ -141,8 +141,11 @@ bool state::replace_selected_layer(const std::string& path, bool single_image)
     track_info source;
     if (!selected_layer() || !open_layer_source(path, single_image, source)) return false;
     track_info* const layer = selected_layer(); // another one may be selected by now
-    if (layer) layer->take_source(source);
-    return layer;
+    if (!layer) return false;
+    const int old_out = std::max(layer->timeline_out_point(), layer->held.last_end);
+    layer->take_source(source);
+    make_room_behind(*layer, old_out, false);
+    return true;
 }
 
 bool state::add_sequence_layer(const std::string& path)

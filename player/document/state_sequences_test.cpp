@@ -358,9 +358,11 @@ TEST_F(sequences, cuts_stay_at_their_frames_when_another_film_comes)
 
     open("a.10.png");
     layer().set_in_out_points(5, 20); // to the end
+    document.replace_selected_layer(scratch / "short.1.png", false);
     document.replace_selected_layer(scratch / "b.10.png", false);
     EXPECT_EQ(layer().in_point(), 5);
     EXPECT_EQ(layer().out_point(), 30);
+    EXPECT_EQ(document.work_area_end(), 30);
 }
 
 TEST_F(sequences, a_longer_version_gives_its_room_back)

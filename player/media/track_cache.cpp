@@ -122,7 +122,7 @@ void track_info::look_for_files()
         start_files_look(files_look_type::listed);
 }
 
-void track_info::look_at_version(std::int32_t old_out)
+void track_info::look_at_other_files(std::int32_t old_out)
 {
     const bool was_watched = std::exchange(held.watcher, nullptr) != nullptr;
     // Who has named the frames wants the same ones.

@@ -335,6 +335,8 @@ struct track_info : layer_record {
     // be called until then.
     void reload_files();
     void look_for_files(); // the same, and lists a sequence's folder
+    // The same for a layer that has got other files. `old_out` is where it ended on the timeline before.
+    void look_at_other_files(std::int32_t old_out);
     bool has_news() const; // for take_files() and take_newer_movie()
     // Once after files were looked for or a watched folder has changed.
     std::optional<newer_files> take_files();
@@ -381,7 +383,6 @@ struct track_info : layer_record {
 
   private:
     void start_files_look(files_look_type type);
-    void look_at_version(std::int32_t old_out);
     void take_facts(const source_facts& facts);
     void set_source_size(std::int32_t pixels_x, std::int32_t pixels_y);
     struct picture_facts {

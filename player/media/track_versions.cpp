@@ -82,7 +82,7 @@ bool track_info::set_version(std::string wanted)
     invalidate_images();
     clear_direct_source();
     clear_frame_states();
-    look_at_version(old_out);
+    look_at_other_files(old_out);
     return true;
 }
 

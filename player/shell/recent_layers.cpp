@@ -29,11 +29,14 @@ void replace_selected_layers_folder(const std::string& folder)
         track_info& layer = document.layer_at(index);
         const std::string file = layer.source_file();
         if (file.empty()) continue;
+        const int old_out = layer.timeline_out_point();
         layer.relocate_source(folder, true);
-        if (layer.source_file() != file)
+        if (layer.source_file() != file) {
             layer.open_source();
-        else if (!file.starts_with(folder))
+            layer.look_at_other_files(old_out);
+        } else if (!file.starts_with(folder)) {
             report_open_error(folder + path_filename(file));
+        }
     }
 }
 
