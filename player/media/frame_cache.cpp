@@ -305,7 +305,8 @@ bool release(std::size_t bytes)
     return any;
 }
 
-const bool serves_allocations = (lib::release_memory = release, true);
+// The pools come first: whoever made them when no memory is left would wait for them himself.
+const bool serves_allocations = (img::empty_image_pools(), lib::release_memory = release, true);
 
 bool is_known(const std::string& name)
 {
