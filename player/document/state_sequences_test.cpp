@@ -327,6 +327,10 @@ TEST_F(sequences, another_version_brings_its_size_and_length)
     open("s_v1/s.11.png");
     EXPECT_EQ(layer().width, 30);
     EXPECT_EQ(document.layer_at(1).width, 30);
+    write_frames({"s_v1/s.11.png"}, 40);
+    layer().reload_frame_file(0);
+    layer().load_frame_fp(0, {});
+    EXPECT_EQ(layer().width, 40);
 
     // A still
     write_frames({"t_v1_a.png"});

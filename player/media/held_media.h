@@ -86,7 +86,7 @@ struct held_media {
     // Where the layer ended on the timeline, or the film that it reached to the end of, while it is shorter
     // for now; else 0.
     std::int32_t last_end = 0;
-    bool has_stored_size = false;                    // a composition's: the files may be others by now
+    bool has_stored_size = false;                    // a composition's, or an exchanged file's
     std::shared_ptr<img::image> direct_source_image; // decoded without the cache
     cache_key direct_source_key;
     mutable std::shared_ptr<awaited_frame> asked_frame; // for its attributes

@@ -105,6 +105,7 @@ void track_info::reload_frame_file(double time)
     if (frame >= 0 && frame < frames) forget_cached_file(frame_source_name(frame));
     invalidate_images();
     clear_direct_source();
+    held.has_stored_size = !is_reader_kind(source_type);
 }
 
 void track_info::reload_files()

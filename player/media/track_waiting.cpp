@@ -99,6 +99,7 @@ void track_info::take_newer_frame()
     if (!look->frame) return;
     if (held.current_source_fp.frame == look->source_frame) invalidate_images();
     if (look->past_cache) hold_direct_source(*look);
+    held.has_stored_size = true;
 }
 
 void track_info::hold_direct_source(const frame_request& frame)
