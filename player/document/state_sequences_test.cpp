@@ -367,6 +367,13 @@ TEST_F(sequences, cuts_stay_at_their_frames_when_another_film_comes)
     EXPECT_EQ(layer().in_point(), 5);
     EXPECT_EQ(layer().out_point(), 30);
     EXPECT_EQ(document.work_area_end(), 30);
+
+    write_frames({"still.png"}, 20);
+    open("still.png");
+    layer().set_out_point(100); // until the film is there
+    document.replace_selected_layer(scratch / "b.10.png", false);
+    EXPECT_EQ(layer().out_point(), 30);
+    EXPECT_EQ(layer().crop_wh.x, 6);
 }
 
 TEST_F(sequences, a_longer_version_gives_its_room_back)

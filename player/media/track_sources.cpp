@@ -85,12 +85,18 @@ void track_info::take_source(const track_info& other)
     const bool was_r3d =
         is_r3d() || (source_type == ti_source_type::none && source_type_at_open == ti_source_type::r3d);
     // Stills last as long as the movie they replace, and the other way round.
-    if (frames == 1 && other.frames != 1)
+    if (frames == 1 && other.frames != 1) {
+        if (length() != other.length()) { // it hasn't stood in for this movie: the cuts aren't the movie's
+            begin = timeline_in_point();
+            sbegin_f = 0;
+            send_f = 1;
+        }
         retime = other.retime;
-    else if (frames > 1 && other.frames == 1)
-        retime = frames;
-    else
+    } else if (frames > 1 && other.frames == 1) {
+        retime = length();
+    } else {
         change_frames(other.frames);
+    }
 
     frames = other.frames;
     fpcs = other.fpcs;
@@ -101,8 +107,7 @@ void track_info::take_source(const track_info& other)
     mask = other.mask;
     range = other.range;
     names = other.names;
-    width = other.width;
-    height = other.height;
+    set_source_size(other.width, other.height);
     rtv_fields = other.rtv_fields;
     rtv_alpha = other.rtv_alpha;
     // How a camera's raw frames are developed belongs to the layer as long as it shows such frames.

@@ -130,8 +130,7 @@ void track_info::step_image(bool backwards, const composition_context& at, img::
     whole.resolution = cache_resolution_type::full;
     const img::image_fp* picture = load_frame_fp(0, whole);
     if (!picture) return;
-    width = picture->width;
-    height = picture->height;
+    set_source_size(picture->width, picture->height);
     if (picture->has_alpha() && alpha_type == img::alpha_type::ignore) alpha_type = default_alpha_type;
 }
 
