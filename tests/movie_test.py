@@ -37,6 +37,15 @@ class Movies(PlayerTest):
         done = self.run_player("--fps=23.98", sound, "--print=%{selected:frames}", "--exit")
         self.assertEqual(done.stdout, "12000\n")  # of 24000/1001 in a second
 
+    def test_the_next_version_is_heard_unless_somebody_has_muted_it(self):
+        make = "ffmpeg -nostdin -v error -f lavfi -i color=s=64x48:d=1 {} -c:v mjpeg"
+        silent = self.file("film_v1.mov", make.format(""))
+        self.file("film_v2.mov", make.format("-f lavfi -i sine=d=1"))
+        volume = "--print=%{selected:volume}"
+        done = self.run_player(silent, "--version=v2", volume, "--selected:volume=0", "--version=v1", "--version=v2",
+                               volume, "--exit")
+        self.assertEqual((done.stdout, done.stderr), ("100\n0\n", ""))
+
     def test_a_renderers_picture(self):
         path = f"/dev/shm/zantor-test-{os.getpid()}"
         self.addCleanup(os.unlink, path)

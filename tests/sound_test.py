@@ -63,8 +63,8 @@ class Sound(PlayerTest):
             file.writeframes(numpy.repeat(numpy.round(numpy.sin(turns) * 16384), 2).astype("<i2").tobytes())
         return str(path)
 
-    def play(self, pitch):
-        self.start_player("--transient", self.tone(60, pitch), "--playing=1", **self.card.environment).window()
+    def play(self, pitch, *words):
+        self.start_player("--transient", self.tone(60, pitch), *words, "--playing=1", **self.card.environment).window()
 
     def listen(self):
         """A recording that has heard something."""
@@ -87,6 +87,11 @@ class Sound(PlayerTest):
         self.run_player("--attach", "--toggle_pause")
         wait_for(lambda: abs(recording.seconds(0.1)).max() == 0, "silence", 5)
         self.assertEqual(abs(recording.seconds(0.5)).max(), 0)
+
+    def test_what_was_muted_at_the_start_can_be_heard(self):
+        self.play(440, "--selected:volume=0")
+        self.run_player("--attach", "--1:volume=100")
+        self.listen()
 
     def test_the_next_sound_server_is_heard_too(self):
         self.play(440)

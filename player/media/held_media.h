@@ -91,5 +91,6 @@ struct held_media {
     cache_key direct_source_key;
     mutable std::shared_ptr<awaited_frame> asked_frame; // for its attributes
     std::shared_ptr<file_look> look; // whether the shown file has changed, while it's under way
+    std::optional<bool> has_sounded; // so that somebody may have muted it; none while no file was there
     bool alpha_is_open = false; // the file came before the window, and nobody has said how to read its alpha
 };

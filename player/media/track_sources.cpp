@@ -38,10 +38,25 @@ static std::int32_t stored_length(const track_info& opened, const track_info& st
     return is_whole ? opened.frames : math::nearest(length);
 }
 
+// Nobody can have muted a layer that had no sound so far: the next source says whether it's heard.
+static bool has_been_silent(track_info& layer)
+{
+    const bool is_open = layer.ffmpeg_source || layer.quicktime_source || layer.qivf_source ||
+                         layer.shmem_source ||
+                         (layer.source_type != ti_source_type::none && !needs_opening(layer.source_type));
+    std::optional<bool>& has_sounded = layer.held.has_sounded;
+    if (layer.has_audio())
+        has_sounded = true;
+    else if (is_open && !has_sounded)
+        has_sounded = false;
+    return has_sounded == false;
+}
+
 void track_info::open_source()
 {
     if (source_type != ti_source_type::none) source_type_at_open = source_type;
     if (!needs_opening(source_type_at_open)) return;
+    const bool was_silent = has_been_silent(*this);
     track_info opened = *this;
     if (!open_reader_source(opened, source_type_at_open, path, fpcs)) {
         note_failed_file();
@@ -69,7 +84,7 @@ void track_info::open_source()
     opened.alpha_type = alpha_type;
     opened.blend_type = blend_type;
     opened.visible = visible;
-    opened.audible = audible;
+    if (!was_silent) opened.audible = audible;
     *this = std::move(opened);
 }
 
@@ -84,6 +99,7 @@ void track_info::take_source(const track_info& other)
     if (this == &other) return;
     const bool was_r3d =
         is_r3d() || (source_type == ti_source_type::none && source_type_at_open == ti_source_type::r3d);
+    if (has_been_silent(*this)) audible = other.audible;
     // Stills last as long as the movie they replace, and the other way round.
     if (frames == 1 && other.frames != 1) {
         if (length() != other.length()) { // it hasn't stood in for this movie: the cuts aren't the movie's

@@ -48,6 +48,7 @@ class beating : public QObject
     void customEvent(QEvent*) override { beat(); }
     void beat();
     bool play(std::int64_t now);
+    void open_sound();
     void push_sound();
     bool is_time_held() const;
     int time_to_next_frame(std::int64_t now) const;
@@ -55,6 +56,7 @@ class beating : public QObject
     QBasicTimer timer_;
     std::int64_t last_beat_ = platform::clock_ms();
     std::int64_t last_play_ = platform::clock_ns(); // the moment to which the document's time belongs
+    bool is_audible_ = false;
     bool is_heard_ = false;
     std::int64_t next_refresh_ = 0;
 };
@@ -133,6 +135,13 @@ bool beating::play(std::int64_t now)
     return std::floor(document.current_position()) != before;
 }
 
+// When there is something to be heard that wasn't before. Who switches the sound off later wants silence.
+void beating::open_sound()
+{
+    const bool was_audible = std::exchange(is_audible_, jiv::document().has_audible_audio());
+    if (is_audible_ && !was_audible) audio_output_open();
+}
+
 // Once more when the sound ends, with silence.
 void beating::push_sound()
 {
@@ -173,6 +182,7 @@ void beating::beat()
 
     paint |= advance_hint_clock(elapsed);
     paint |= play(platform::clock_ns());
+    open_sound();
     push_sound();
     // Drags remember where they began, and frames that arrive may move everything.
     if (!ui_drag_in_progress()) paint |= jiv::document().rescan_sequences();
@@ -202,7 +212,6 @@ void beating::beat()
 heartbeat::heartbeat()
 {
     jiv::shell.open_sound = [] { audio_output_open(); };
-    if (jiv::document().has_audible_audio()) audio_output_open();
     awaited_frame_arrived = request_repaint;
     window_fetches_results = true;
     const std::lock_guard lock(target_mutex);
