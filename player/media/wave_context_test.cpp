@@ -72,6 +72,7 @@ TEST(wave_file, refuses_what_it_cannot_play)
         {"long description", riff(format(0xFFFE, 1, 8000, 16, pcm_extension) + data), "none"},
         {"chunks between", riff(chunk("JUNK", "abc") + format(1, 1, 8000, 16) + chunk("LIST", "x") + data),
          "none"},
+        {"from a pipe", riff(format(1, 1, 8000, 16)) + "data" + word(0xFFFFFFFF, 4) + "abc", "none"},
         {"big-endian", "RIFX" + riff(data).substr(4), "io::invalid_signature: Invalid RIFF signature"},
         {"video", "RIFF" + word(0, 4) + "AVI ", "io::invalid_signature: Invalid WAVE signature"},
         {"short description", riff(chunk("fmt ", std::string(14, '\1')) + data),
@@ -87,7 +88,7 @@ TEST(wave_file, refuses_what_it_cannot_play)
          "io::invalid_format: Invalid format description"},
         {"no data", riff(format(1, 1, 8000, 16)), "io::eof_error: Unexpected end of file"},
         {"data before format", riff(data + format(1, 1, 8000, 16)), "io::eof_error: Unexpected end of file"},
-        {"false size", riff(format(1, 1, 8000, 16)) + "data" + word(0xFFFFFFF0, 4) + "ab",
+        {"false size", riff(format(1, 1, 8000, 16)) + "data" + word(1000, 4) + "ab",
          "io::eof_error: Unexpected end of file"},
     };
     const scratch_folder folder;

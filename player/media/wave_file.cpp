@@ -75,10 +75,14 @@ std::shared_ptr<wave_context> load_wave_file(const std::string& path)
         throw io::invalid_signature(file.name(), "Invalid WAVE signature");
 
     const wave_format format = read_format(file);
-    const std::uint32_t size = find_chunk(file, "data");
-    std::int64_t file_size = 0;
-    if (file.handle().size(file_size) != 0 || size > file_size - file.tell())
-        throw io::eof_error(file.name());
+    std::int64_t size = find_chunk(file, "data");
+    std::int64_t rest = 0;
+    if (file.handle().size(rest) != 0) throw io::eof_error(file.name());
+    rest -= file.tell();
+    // Who writes into a pipe can't go back to tell the length, and leaves one that is beyond all others.
+    constexpr std::int64_t unknown = 0x7FFFF000;
+    if (size >= unknown && size > rest) size = rest - rest % format.frame_bytes();
+    if (size > rest) throw io::eof_error(file.name());
     auto clip = make_wave_context_sized(format, size);
     if (!clip) throw std::bad_alloc();
     io::read_exactly(file, wave_context_samples(*clip).data(), size);
