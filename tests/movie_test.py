@@ -46,6 +46,12 @@ class Movies(PlayerTest):
                                volume, "--exit")
         self.assertEqual((done.stdout, done.stderr), ("100\n0\n", ""))
 
+    def test_both_eyes_of_a_film_sound_once(self):
+        left, _ = (self.file(f"film_{eye}.mov", "ffmpeg -nostdin -v error -f lavfi -i color=s=64x48:d=1 "
+                             "-f lavfi -i sine=d=1 -c:v mjpeg -c:a pcm_s16le") for eye in ("left", "right"))
+        done = self.run_player(left, "--add_other_stereo_view", "--print=%{1:volume} %{2:volume}", "--exit")
+        self.assertEqual((done.stdout, done.stderr), ("0 100\n", ""))
+
     def test_a_renderers_picture(self):
         path = f"/dev/shm/zantor-test-{os.getpid()}"
         self.addCleanup(os.unlink, path)

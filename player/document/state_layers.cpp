@@ -233,6 +233,7 @@ bool state::pair_stereo_layer()
     partner.clear_frame_states();
     partner.open_source();
     if (partner.source_type == ti_source_type::none) return false;
+    if (layer.has_audio()) partner.audible = false; // both films have the same sound
 
     const int index = selected_layer_index();
     layer_at(index) = std::move(layer);
