@@ -29,6 +29,7 @@ struct files_look {
     // Good once `arrived` is set.
     sequence_files files;              // names when the folder was listed, too
     std::shared_ptr<track_info> movie; // opened anew
+    bool is_back = false;              // a movie's file, which had been missing
     std::atomic<bool> arrived = false;
 };
 

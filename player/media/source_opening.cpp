@@ -145,7 +145,8 @@ bool open_shared_memory_source(track_info& layer, const std::string& path, std::
     layer.name = name;
     layer.fpcs = rate;
     set_shared_image(layer, std::move(block));
-    if (header.color_space == 1 || header.color_space == 2)
+    const bool is_new = layer.source_type_at_open != ti_source_type::shmem; // else somebody may have chosen
+    if (is_new && (header.color_space == 1 || header.color_space == 2))
         layer.set_color_space(static_cast<img::transfer::color_space_type>(header.color_space));
     return true;
 }

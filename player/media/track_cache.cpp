@@ -6,6 +6,7 @@
 #include "player/media/frame_cache.h"
 #include "player/media/movie_file.h"
 #include "player/media/preload.h"
+#include "player/media/shared_image.h"
 #include "player/media/source_opening.h"
 #include "player/media/track_info.h"
 #include "player/media/unreadable_frames.h"
@@ -110,8 +111,13 @@ void track_info::reload_frame_file(double time)
 
 void track_info::reload_files()
 {
-    if (source_type == ti_source_type::image || source_type == ti_source_type::sequence || movie_stamp() != 0)
+    if (path.starts_with("shm:/")) {
+        // Its renderer may have begun anew, with another block.
+        if (open_shared_image(path_filename(path))) open_source();
+    } else if (source_type == ti_source_type::image || source_type == ti_source_type::sequence ||
+               source_type == ti_source_type::none || movie_stamp() != 0) {
         start_files_look(files_look_type::known);
+    }
 }
 
 void track_info::look_for_files()
@@ -141,6 +147,10 @@ void track_info::look_at_other_files(std::int32_t old_out)
 static void look_for_changes(files_look& found, const layer_record& layer,
                              const std::function<bool()>& is_wanted)
 {
+    if (layer.source_type == ti_source_type::none) {
+        found.is_back = is_regular_file(layer.path);
+        return;
+    }
     if (layer.movie_stamp() != 0) {
         found.movie = open_newer_movie(layer, is_wanted);
         return;
@@ -229,6 +239,7 @@ std::optional<newer_files> track_info::take_files()
         const std::shared_ptr<files_look> look = std::exchange(held.files, nullptr);
         const files_look_type next = std::exchange(held.next_look, files_look_type::none);
         if (next != files_look_type::none) start_files_look(next);
+        if (look->is_back) open_source();
         invalidate_images();
         clear_direct_source();
         read_unreadable_frames(*this);

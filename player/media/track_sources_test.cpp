@@ -4,6 +4,7 @@
 #include "player/media/frame_cache.h"
 #include "player/media/source_versions.h"
 #include "player/media/track_info.h"
+#include "player/media/wave_context.h"
 #include "tests/scratch_folder.h"
 
 #include <gtest/gtest.h>
@@ -245,6 +246,18 @@ TEST(track_sources, a_source_that_fails_to_open_is_remembered)
     layer.source_type = ti_source_type::sequence; // needs no reader
     layer.open_source();
     EXPECT_EQ(layer.source_type, ti_source_type::sequence);
+}
+
+TEST(track_sources, a_file_that_comes_late_is_found_by_reloading)
+{
+    const scratch_folder scratch;
+    track_info layer = layer_of(ti_source_type::wave, scratch / "a.wav");
+    layer.open_source();
+    layer.reload_files();
+    EXPECT_EQ(layer.source_type, ti_source_type::none);
+    wave_context_save(*make_wave_context_sized({.rate = 8000, .bits = 16, .channels = 1}, 16000), layer.path);
+    layer.reload_files();
+    EXPECT_EQ(layer.source_type, ti_source_type::wave);
 }
 
 TEST(track_sources, a_watched_folder_tells_of_new_files_once)
