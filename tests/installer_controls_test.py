@@ -29,6 +29,22 @@ class Controls(InstallerWindowTest):
           <Image x="90" y="10">install.xml</Image>""")
         self.expect(window, p20_20=(241, 241, 241), p60_20=(100, 0, 0), p95_20=(255, 255, 255))
 
+    def test_a_picture_behind_a_page(self):
+        (self.folder / "description").mkdir()
+        self.file("description/blue.png", "convert -size 760x520 xc:blue")
+        picture = '<Image x="0" y="0" w="760" h="520">blue.png</Image>'
+        text = '<Text x="10" y="100" w="100" h="30" FontSize="24" FgColour="FF0000">██</Text>'
+        packed = self.pack(f"""<First Special="HasSubDialogs"><Button Action="ConfirmExit" x="10" y="10" w="50" h="50">&amp;Exit</Button>
+            <SubDialogs><One>{picture}{text}<Field Type="CheckBox" Label="A" x="10" y="200">A</Field></One></SubDialogs></First>""",
+                           theme + f"""<ExitConfirmation>{picture}{text}
+            <Button Action="ReturnFromExit" x="100" y="10" w="50" h="50">Return</Button></ExitConfirmation>""")
+        self.installer = self.start_installer(installer=packed)
+        window = self.installer.window()
+        blue, red, button = (0, 0, 255), (255, 0, 0), (16, 32, 48)
+        self.expect(window, p12_12=button, p20_115=red, p90_115=blue, p20_210=(224, 224, 224), p102_12=blue)
+        window.key("alt+e")
+        self.expect(window, p12_12=blue, p20_115=red, p90_115=blue, p102_12=(64, 80, 96))
+
     def test_buttons_by_mouse_and_keyboard(self):
         window = self.start("""<Button Name="Next" x="10" y="10" w="100" h="40">Next</Button>
           <Button Name="Cancel" x="200" y="10" w="100" h="40">Cancel</Button>""")

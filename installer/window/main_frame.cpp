@@ -17,7 +17,6 @@
 #include <wx/display.h>
 #include <wx/icon.h>
 #include <wx/settings.h>
-#include <wx/statbmp.h>
 
 namespace {
 
@@ -212,33 +211,6 @@ PageControl* MainFrame::findControl(std::string_view name)
     for (PageControl* control : allControls())
         if (TUtils::sameIgnoringCase(control->name.view(), name)) return control;
     return nullptr;
-}
-
-void MainFrame::showControl(PageControl& control, bool show)
-{
-    if (show && !control.window && !control.shown) {
-        if (control.IsOk())
-            createStaticBitmap(control);
-        else
-            createControlWindow(*this, control);
-    }
-    control.shown = control.shown || show;
-    if (control.window && control.window->IsShown() != show) control.window->Show(show);
-}
-
-void MainFrame::createStaticBitmap(PageControl& control)
-{
-    wxPoint position(control.x, control.y);
-    const wxSize room(control.width - control.GetLogicalWidth(), control.height - control.GetLogicalHeight());
-    if (position.x >= 0 && position.y >= 0 && room.x > 0 && room.y > 0) {
-        if (control.horizontal == alignCenter) position.x += room.x / 2;
-        if (control.horizontal == alignRight) position.x += room.x - 1;
-        if (control.vertical == alignCenter) position.y += room.y / 2;
-        if (control.vertical == alignBottom) position.y += room.y - 1;
-    }
-    control.window = new wxStaticBitmap(panel_, control.id, control, position);
-    control.window->Lower();
-    bindDragHandlers(control.window);
 }
 
 void MainFrame::bindDragHandlers(wxWindow* window)

@@ -70,7 +70,6 @@ class MainFrame : public wxFrame
     void bindDragHandlers(wxWindow* window); // lets the user drag the frame by it
 
     PageButton createDialogButton(const DialogButtonRecord& record, int& nextId);
-    void showControl(PageControl& control, bool show);
     PageControl* findControl(std::string_view name); // on the page or retained
     std::vector<PageControl*> allControls();
     int currentDialog() const;
@@ -96,7 +95,6 @@ class MainFrame : public wxFrame
     bool readPicture(const char* alias, wxImage& picture) const;
     void applyCaption();
     void stayOnScreen();
-    void createStaticBitmap(PageControl& control);
 
     const PageButton* findButton(int id);
     void onCommand(wxCommandEvent& event);

@@ -18,6 +18,7 @@
 #include "utility/integer_text.h"
 
 #include <random>
+#include <wx/statbmp.h>
 #include <wx/statbox.h>
 #include <wx/statline.h>
 #include <wx/textctrl.h>
@@ -63,6 +64,33 @@ std::string chooseSlide(const DialogControlRecord& record)
     return record.name.c_str() + std::to_string(chosen);
 }
 
+// Inside the control's box.
+wxPoint placeOfPicture(const PageControl& control, const ElementLayout& layout, wxSize picture)
+{
+    wxPoint place(control.x, control.y);
+    const wxSize room = wxSize(control.width, control.height) - picture;
+    if (place.x < 0 || place.y < 0 || room.x <= 0 || room.y <= 0) return place;
+    if (layout.horizontal == alignCenter) place.x += room.x / 2;
+    if (layout.horizontal == alignRight) place.x += room.x - 1;
+    if (layout.vertical == alignCenter) place.y += room.y / 2;
+    if (layout.vertical == alignBottom) place.y += room.y - 1;
+    return place;
+}
+
+wxWindow* createPicture(MainFrame& frame, const DialogControlRecord& record, const PageControl& control)
+{
+    const std::string alias = record.type == ControlType::image ? record.text.c_str() : chooseSlide(record);
+    const Colour colour = record.layout.colours[backgroundColour];
+    const wxColour background = colour == unsetColour ? backgroundOf(*frame.panel()) : opaque(colour);
+    const wxImage image = loadPagePicture(frame, alias.c_str(), control, background);
+    if (!image.IsOk()) return nullptr;
+    const wxBitmap picture = sharpBitmap(image);
+    auto* window = new wxStaticBitmap(frame.panel(), control.id, picture,
+                                      placeOfPicture(control, record.layout, picture.GetLogicalSize()));
+    frame.bindDragHandlers(window);
+    return window;
+}
+
 wxWindow* createProgressBar(MainFrame& frame, const DialogControlRecord& record, const PageControl& control)
 {
     constexpr int range = 100;
@@ -90,13 +118,16 @@ wxWindow* createReportList(wxWindow* parent, int id, wxPoint position, wxSize si
     return list;
 }
 
-// Null for pictures and whatever can't be made.
+// Null without its picture or text.
 wxWindow* createWindow(MainFrame& frame, const DialogControlRecord& record, const PageControl& control)
 {
     wxPanel* panel = frame.panel();
     const wxPoint position(control.x, control.y);
     const wxSize size(control.width, control.height);
     switch (record.type) {
+    case ControlType::image:
+    case ControlType::slideShow:
+        return createPicture(frame, record, control);
     case ControlType::text:
         return createTextView(frame, record, control.id, position, size);
     case ControlType::richText:
@@ -130,7 +161,10 @@ void applyColours(const DialogControlRecord& record, wxWindow& window)
         addStyle(window.GetHandle(), "* { border-color: " + htmlColour(foreground) + "; }");
     // Of a line, only the background shows.
     const Colour shown = record.type == ControlType::line ? foreground : background;
-    if (shown != unsetColour) window.SetBackgroundColour(opaque(shown));
+    // A text without a colour of its own shows the picture behind it.
+    const bool isOnPage =
+        record.type == ControlType::text && opaque(shown) == window.GetParent()->GetBackgroundColour();
+    if (shown != unsetColour && !isOnPage) window.SetBackgroundColour(opaque(shown));
 }
 
 // A negative length ends that far before the page's edge.
@@ -165,15 +199,6 @@ PageControl createPageControl(MainFrame& frame, const DialogControlRecord& recor
     control.name = record.name;
     control.condition = record.condition;
     placePageControl(frame, record, control);
-    if (record.type == ControlType::image || record.type == ControlType::slideShow) {
-        const std::string alias =
-            record.type == ControlType::image ? record.text.c_str() : chooseSlide(record);
-        const Colour colour = record.layout.colours[backgroundColour];
-        const wxColour background = colour == unsetColour ? backgroundOf(*frame.panel()) : opaque(colour);
-        const wxImage picture = loadPagePicture(frame, alias.c_str(), control, background);
-        if (picture.IsOk()) static_cast<wxBitmap&>(control) = sharpBitmap(picture);
-        return control;
-    }
     createControlWindow(frame, control);
     return control;
 }
@@ -186,6 +211,11 @@ void createControlWindow(MainFrame& frame, PageControl& control)
     if (frame.installer().hasColours()) applyColours(*control.record, *control.window);
 }
 
+void showControl(const PageControl& control, bool show)
+{
+    if (control.window && control.window->IsShown() != show) control.window->Show(show);
+}
+
 void placePageControl(const MainFrame& frame, const DialogControlRecord& record, PageControl& control)
 {
     const wxSize page = frame.getPageSize();
@@ -194,7 +224,8 @@ void placePageControl(const MainFrame& frame, const DialogControlRecord& record,
     control.y = layout.vertical == alignBottom ? page.y - px(layout.y) : px(layout.y);
     control.width = lengthOf(layout.width, control.x, page.x);
     control.height = lengthOf(layout.height, control.y, page.y);
-    control.horizontal = layout.horizontal;
-    control.vertical = layout.vertical;
-    if (control.window) control.window->SetSize(control.x, control.y, control.width, control.height);
+    if (const auto* picture = dynamic_cast<wxStaticBitmap*>(control.window))
+        control.window->SetPosition(placeOfPicture(control, layout, picture->GetSize()));
+    else if (control.window)
+        control.window->SetSize(control.x, control.y, control.width, control.height);
 }

@@ -76,6 +76,8 @@ void WxGUI::buildPart(const DialogRecord& dialog, PageContent& part, FirstIds id
 {
     // In the order in which Tab goes through them.
     buildPageControls(dialog, part, ids.control);
+    if (&part == &frame_->page.subDialog) // anew, as its pictures would cover them
+        buildButtons(*installer_->getDialog({currentPage().dialog, -1}), frame_->page.dialog, firstButton);
     buildFields(dialog, part, ids.field);
     buildButtons(dialog, part, ids.button);
     part.stored = false;
@@ -163,8 +165,8 @@ void WxGUI::showControls(DialogPosition position, bool show)
 {
     if (!frame_) return;
     ShownPage& page = frame_->page;
-    for (PageControl& control : (position.subDialog < 0 ? page.dialog : page.subDialog).controls)
-        frame_->showControl(control, show && holds(control.condition));
+    for (const PageControl& control : (position.subDialog < 0 ? page.dialog : page.subDialog).controls)
+        showControl(control, show && holds(control.condition));
     frame_->focusDefaultButton();
 }
 
@@ -236,10 +238,10 @@ TUtils::ErrorCode WxGUI::setExitConfirmationDialog()
     frame_->setPageColour(dialog->background);
     frame_->forgetFocus();
     PageContent& part = frame_->page.dialog;
-    buildButtons(*dialog, part, firstExitButton);
     buildPageControls(*dialog, part, firstExitControl);
-    for (PageControl& control : part.controls)
-        frame_->showControl(control, holds(control.condition));
+    buildButtons(*dialog, part, firstExitButton);
+    for (const PageControl& control : part.controls)
+        showControl(control, holds(control.condition));
     enableButtons(true);
     frame_->focusDefaultButton();
     return {};
@@ -257,8 +259,8 @@ TUtils::ErrorCode WxGUI::returnFromExitConfirmation()
     frame_->forgetFocus();
     for (PageContent* part : page.parts()) {
         relayoutFields(*part);
-        for (PageControl& control : part->controls)
-            frame_->showControl(control, holds(control.condition));
+        for (const PageControl& control : part->controls)
+            showControl(control, holds(control.condition));
     }
     updateButtonConditions();
     installer_->setInstallerState(validateFields());

@@ -84,8 +84,8 @@ void WxGUI::updateControlVisibility()
 {
     if (!frame_) return;
     for (PageContent* part : frame_->page.parts()) {
-        for (PageControl& control : part->controls)
-            if (!control.condition.empty()) frame_->showControl(control, holds(control.condition));
+        for (const PageControl& control : part->controls)
+            if (!control.condition.empty()) showControl(control, holds(control.condition));
     }
 }
 
