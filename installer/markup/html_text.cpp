@@ -88,7 +88,7 @@ class Reader
     void readBetween(std::size_t open, std::size_t closing);
     void readTag(const Tag& tag, std::size_t index);
     void addText(std::string_view words);
-    void startLine(bool hasGap);
+    void breakLine(std::string_view tag);
 
     const std::string_view page_;
     std::vector<Tag> tags_; // and one without a name on either side
@@ -128,8 +128,11 @@ void Reader::findTags()
         if (!tag.isEnd) {
             same.push_back(tags_.size());
         } else if (!same.empty()) {
-            tags_[same.back()].closing = tags_.size();
-            same.pop_back();
+            const std::size_t begin = same.back();
+            tags_[begin].closing = tags_.size();
+            for (auto& [name, later] : open) // what has no end of its own ends with it
+                while (!later.empty() && later.back() >= begin)
+                    later.pop_back();
         }
         tags_.push_back(std::move(tag));
     }
@@ -144,8 +147,11 @@ void Reader::readBetween(std::size_t open, std::size_t closing)
         addText(page_.substr(tags_[i].end, tags_[i + 1].begin - tags_[i].end));
         if (++i >= closing) break;
         const Tag& tag = tags_[i];
-        if (tag.isEnd || tag.name.empty() || depth_ > deepest) continue;
-        if (!holds(hiddenTags, tag.name)) readTag(tag, i);
+        if (tag.name.empty() || depth_ > deepest) continue;
+        if (tag.isEnd)
+            breakLine(tag.name); // of what has ended before it, as in "<b><p></b></p>"
+        else if (!holds(hiddenTags, tag.name))
+            readTag(tag, i);
         if (tag.closing != 0) i = tag.closing;
     }
     --depth_;
@@ -155,13 +161,11 @@ void Reader::readTag(const Tag& tag, std::size_t index)
 {
     const std::string_view name = tag.name;
     const bool isList = name == "ul" || name == "ol";
-    const bool isParagraph = holds(paragraphTags, name), hasGap = isParagraph && lists_.depth() == 0;
     const bool isCell = name == "td" || name == "th";
-    const bool isBlock = cells_ == 0 && (isParagraph || holds(lineTags, name));
     const bool isItemStart = lists_.depth() > 0 && text_.ends_with(lists_.current()); // such as "<li><p>"
     const std::string_view words = page_.substr(tag.begin, tag.end - tag.begin);
     const bool hasLetters = words.find("type=\"a\"") != words.npos || words.find("type=a") != words.npos;
-    if (isBlock && !isItemStart) startLine(hasGap);
+    if (!isItemStart) breakLine(name);
     if (isList)
         lists_.open(name == "ul" ? ZGMTranslator::bulletList
                     : hasLetters ? ZGMTranslator::letterList
@@ -173,7 +177,7 @@ void Reader::readTag(const Tag& tag, std::size_t index)
     cells_ -= isCell;
     if (isList) lists_.close();
     if (isCell) text_ += '\t';
-    if (isBlock && tag.closing != 0) startLine(hasGap);
+    if (tag.closing != 0) breakLine(name);
 }
 
 void Reader::addText(std::string_view words)
@@ -196,8 +200,11 @@ void Reader::addText(std::string_view words)
     }
 }
 
-void Reader::startLine(bool hasGap)
+// Where a paragraph or the like begins or ends.
+void Reader::breakLine(std::string_view tag)
 {
+    const bool isParagraph = holds(paragraphTags, tag), hasGap = isParagraph && lists_.depth() == 0;
+    if (cells_ > 0 || (!isParagraph && !holds(lineTags, tag))) return;
     while (text_.ends_with(' '))
         text_.pop_back();
     if (!text_.empty() && !text_.ends_with('\n')) text_ += '\n';

@@ -14,7 +14,9 @@ TEST(HtmlText, readsPages)
         {"&lt;b&gt; &amp;amp; &quot;&auml;&#228;&#x20AC;&#146;&#x1F4C4;&bogus; AT&T &",
          "<b> &amp; \"ää€’📄&bogus; AT&T &"},
         {"<table><tr><td>a</td><td><p>b</p></td></tr><tr><td>c</td></tr></table>", "a\tb\t\nc\t\n\n"},
-        {"a < b</i><i></p", "a < b"},
+        {"<ul><li>a<ul><li>b</ul>c</li></ul>d", "- a\n  - b\nc\n\nd"},
+        {"<b><p>a</b></p>b", "a\n\nb"},
+        {"a < b</i><i></p", "a < b\n\n"},
         {"", ""},
     };
     for (const Case& c : cases)
