@@ -94,7 +94,7 @@ void BasicHTMLTranslator::endHeading(int level)
     breakLine();
 }
 
-void BasicHTMLTranslator::beginList(ListKind kind)
+void BasicHTMLTranslator::beginList(ListKind kind, int)
 {
     constexpr const char* tags[] = {"<ul>", "<ol>", "<ol type=\"a\">"};
     beginBlock();
@@ -195,19 +195,20 @@ void InstallerHTMLTranslator::endDocument()
     BasicHTMLTranslator::endDocument();
 }
 
-void InstallerHTMLTranslator::beginList(ListKind kind)
+void InstallerHTMLTranslator::beginList(ListKind kind, int first)
 {
-    lists_.open(kind);
-    if (kind == letterList)
+    lists_.open(kind, first);
+    if (lists_.isUnusual())
         output_ += "<table>";
     else
-        BasicHTMLTranslator::beginList(kind);
+        BasicHTMLTranslator::beginList(kind, first);
 }
 
 void InstallerHTMLTranslator::endList(ListKind kind)
 {
+    const bool isTable = lists_.isUnusual();
     lists_.close();
-    if (kind == letterList)
+    if (isTable)
         output_ += "</table>";
     else
         BasicHTMLTranslator::endList(kind);
@@ -216,7 +217,7 @@ void InstallerHTMLTranslator::endList(ListKind kind)
 void InstallerHTMLTranslator::beginListItem()
 {
     const std::string& prefix = lists_.next();
-    if (lists_.hasLetters())
+    if (lists_.isUnusual())
         output_ += "<tr><td width=\"30\" align=\"right\" valign=\"top\">" + prefix + "</td><td>";
     else
         BasicHTMLTranslator::beginListItem();
@@ -224,8 +225,27 @@ void InstallerHTMLTranslator::beginListItem()
 
 void InstallerHTMLTranslator::endListItem()
 {
-    if (lists_.hasLetters())
+    if (lists_.isUnusual())
         output_ += "</td></tr>";
     else
         BasicHTMLTranslator::endListItem();
+}
+
+// Beside its number, where "<p>" would begin a line lower.
+void InstallerHTMLTranslator::beginParagraph()
+{
+    besidePrefix_ = output_.ends_with("</td><td>");
+    if (besidePrefix_)
+        output_ += std::string("<div") + attribute(options_.paragraphAlign) + ">";
+    else
+        BasicHTMLTranslator::beginParagraph();
+}
+
+void InstallerHTMLTranslator::endParagraph()
+{
+    if (besidePrefix_)
+        output_ += "</div>";
+    else
+        BasicHTMLTranslator::endParagraph();
+    besidePrefix_ = false;
 }

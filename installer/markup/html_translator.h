@@ -36,7 +36,7 @@ class BasicHTMLTranslator : public ZGMTranslator
     void endDocument() override;
     void beginHeading(int level) override;
     void endHeading(int level) override;
-    void beginList(ListKind kind) override;
+    void beginList(ListKind kind, int first) override;
     void endList(ListKind kind) override;
     void beginListItem() override;
     void endListItem() override;
@@ -65,21 +65,24 @@ class BasicHTMLTranslator : public ZGMTranslator
     bool inListItem_ = false; // nothing but text has followed its tag
 };
 
-// The same for the installer's windows, in the colour of its theme. They know no lists with letters: those
-// become tables.
+// The same for the installer's windows, in the colour of its theme. They know no lists with letters, nor any
+// that begin with another number than 1: those become tables.
 class InstallerHTMLTranslator : public BasicHTMLTranslator
 {
   public:
     using BasicHTMLTranslator::BasicHTMLTranslator;
     void beginDocument() override;
     void endDocument() override;
-    void beginList(ListKind kind) override;
+    void beginList(ListKind kind, int first) override;
     void endList(ListKind kind) override;
     void beginListItem() override;
     void endListItem() override;
+    void beginParagraph() override;
+    void endParagraph() override;
 
   private:
     ListPrefixes lists_;
+    bool besidePrefix_ = false;
 };
 
 // "#996633"

@@ -10,10 +10,14 @@
 class ListPrefixes
 {
   public:
-    void open(ZGMTranslator::ListKind kind) { lists_.push_back({kind, 0, {}}); }
+    void open(ZGMTranslator::ListKind kind, int first = 1)
+    {
+        lists_.push_back({kind, first - 1, first != 1, {}});
+    }
     void close() { lists_.pop_back(); }
     int depth() const { return static_cast<int>(lists_.size()); }
-    bool hasLetters() const { return lists_.back().kind == ZGMTranslator::letterList; }
+    // Windows only count from 1.
+    bool isUnusual() const { return lists_.back().kind == ZGMTranslator::letterList || lists_.back().goesOn; }
     const std::string& current() const { return lists_.back().prefix; }
 
     const std::string& next()
@@ -33,6 +37,7 @@ class ListPrefixes
     struct List {
         ZGMTranslator::ListKind kind;
         int count;
+        bool goesOn; // where an earlier list has ended
         std::string prefix;
     };
 

@@ -4,6 +4,7 @@
 #include "utility/wide_converter.h"
 
 #include <algorithm>
+#include <charconv>
 #include <tuple>
 #include <utility>
 
@@ -122,6 +123,7 @@ MarkdownParser::Line MarkdownParser::readLine(std::string_view raw) const
     if (has(MarkdownParseSettings::letterLists) && first >= 'a' && first <= 'z' && at(1) == '.' &&
         (text.size() == 2 || isGap(2))) {
         mark(Type::letterList, 2);
+        line.number = first - 'a' + 1;
     } else if (first == '#') {
         const std::size_t level =
             std::min(text.find_first_not_of('#'), std::min<std::size_t>(text.size(), 6));
@@ -130,7 +132,10 @@ MarkdownParser::Line MarkdownParser::readLine(std::string_view raw) const
         if (isGap(1)) mark(Type::bulletList, 1);
     } else if (TUtils::isDigit(first)) {
         const std::size_t end = text.find_first_not_of("0123456789");
-        if (at(end) == '.' && isGap(end + 1)) mark(Type::numberedList, end + 1);
+        if (at(end) == '.' && isGap(end + 1)) {
+            mark(Type::numberedList, end + 1);
+            if (end < 10) std::from_chars(text.data(), text.data() + end, line.number);
+        }
     } else if (first == '>') {
         line.type = Type::quote;
         line.text = text.substr(isGap(1) ? 2 : 1);
@@ -212,7 +217,7 @@ MarkdownParseResult MarkdownParser::buildBlocks(MarkdownNode& parent, int first,
         const Line& line = lines_[static_cast<std::size_t>(i)];
         if (line.type == Type::blank) continue;
         const int end = std::min(blockEnd(i), last);
-        MarkdownNode node{line.type, {}, i};
+        MarkdownNode node{line.type, {}, i, {}, line.number};
         if (line.type == Type::plain)
             node = buildText(i, end);
         else if (line.type == Type::quote)
@@ -334,7 +339,7 @@ void walk(const MarkdownNode& node, ZGMTranslator& translator)
     case Type::letterList: {
         const auto kind = static_cast<ZGMTranslator::ListKind>(static_cast<int>(node.type) -
                                                                static_cast<int>(Type::bulletList));
-        translator.beginList(kind);
+        translator.beginList(kind, node.number);
         content();
         return translator.endList(kind);
     }

@@ -28,6 +28,7 @@ struct MarkdownNode {
     std::string text;
     int line = -1;
     std::vector<MarkdownNode> children = {};
+    int number = 1; // of a list's first item
 };
 
 struct MarkdownParseSettings {
@@ -73,6 +74,7 @@ class MarkdownParser
         std::string text; // behind the marker
         MarkdownNodeType type = MarkdownNodeType::blank;
         int indent = 0;
+        int number = 1; // of a list's item
     };
     enum class BlockState { same, blank, nested, lazy, end };
 

@@ -39,10 +39,12 @@ TEST(Markdown, blocks)
         {"- a\n  - b\n- c", "<ul><li>a<ul><li>b</li></ul></li><li>c</li></ul>"},
         {"- a\n\n    - b\n1. c\n- d",
          "<ul><li><p>a</p><ul><li>b</li></ul><ol><li>c</li></ol></li><li><p>d</p></li></ul>"},
+        {"2. a\n\n   b\n\nc", "<table><tr><td width=\"30\" align=\"right\" valign=\"top\">2. </td><td>"
+                              "<div>a</div><p>b</p></td></tr></table><p>c</p>"},
         {"text\n- item", "text - item"},
         {"text:\n\n  - item\n\n  more", "<p>text:</p><ul><li>item</li></ul><p>more</p>"},
         {"> q1\n> q2", "<blockquote>q1 q2</blockquote>"},
-        {">q\n2. b\n\nend", "<blockquote><p>q</p><ol><li>b</li></ol></blockquote><p>end</p>"},
+        {">q\n1. b\n\nend", "<blockquote><p>q</p><ol><li>b</li></ol></blockquote><p>end</p>"},
         {" \n\t\n", ""},
     };
     for (const Case& c : cases)
@@ -113,6 +115,7 @@ TEST(Markdown, plainText)
         {"- a\n  - b", "- a\n  - b\n"},
         {"a\n\n- b\n- c\n\n# d\ne", "a\n\n- b\n- c\n\nd\n\ne\n"},
         {"# A **b**\nx *y*\n> z", "A b\n\nx y\n\nz"},
+        {"b. x\n\ny\n\n3. z\n4. z", "b. x\n\ny\n\n3. z\n4. z\n"},
     };
     for (const Case& c : cases)
         EXPECT_EQ(plain(c.markdown), c.result) << c.markdown;
@@ -126,7 +129,7 @@ TEST(Markdown, plainTextInLines)
         {"äääää **bbb** ccc\n\n", "äääää bbb ccc\n\n"},
         {"2 * 3 * 4 abcdefghijklmnopqr", "2 * 3 * 4\nabcdefghijklmnopqr\n"},
         {"abcdefghijklmnopqrstuvwxyz", "abcdefghijklmnopqr\nstuvwxyz\n"},
-        {"9. one two three four\n\n    five", "1. one  two three\n   four\n\n   five\n\n\n"},
+        {"9. one two three four\n\n    five", "9. one  two three\n   four\n\n   five\n\n\n"},
     };
     for (const Case& c : cases)
         EXPECT_EQ(plain(c.markdown, 18), c.result) << c.markdown;

@@ -10,7 +10,7 @@ class ZGMTranslator
     virtual void endDocument() {}
     virtual void beginHeading(int) {} // 1 to 6
     virtual void endHeading(int) {}
-    virtual void beginList(ListKind) {}
+    virtual void beginList(ListKind, int) {} // and the number that its first item has
     virtual void endList(ListKind) {}
     virtual void beginListItem() {}
     virtual void endListItem() {}

@@ -50,10 +50,10 @@ void InstallerPlainTextTranslator::endParagraph()
     output_ += '\n';
 }
 
-void InstallerPlainTextTranslator::beginList(ListKind kind)
+void InstallerPlainTextTranslator::beginList(ListKind kind, int first)
 {
     startLine();
-    lists_.open(kind);
+    lists_.open(kind, first);
 }
 
 void InstallerPlainTextTranslator::endList(ListKind)

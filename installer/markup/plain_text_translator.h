@@ -21,7 +21,7 @@ class InstallerPlainTextTranslator : public ZGMTranslator
 
     void beginHeading(int) override { begin(); }
     void endHeading(int) override;
-    void beginList(ListKind kind) override;
+    void beginList(ListKind kind, int first) override;
     void endList(ListKind) override;
     void beginListItem() override;
     void endListItem() override;

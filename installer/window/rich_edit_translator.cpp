@@ -24,9 +24,9 @@ void WxRichEditTranslator::endHeading(int)
     followsHeading_ = true;
 }
 
-void WxRichEditTranslator::beginList(ListKind kind)
+void WxRichEditTranslator::beginList(ListKind kind, int first)
 {
-    lists_.open(kind);
+    lists_.open(kind, first);
     endBlock();
 }
 

@@ -11,7 +11,7 @@ class WxRichEditTranslator : public ZGMTranslator
 
     void beginHeading(int) override;
     void endHeading(int) override;
-    void beginList(ListKind kind) override;
+    void beginList(ListKind kind, int first) override;
     void endList(ListKind) override;
     void beginListItem() override;
     void endListItem() override { endBlock(); }
