@@ -1,5 +1,6 @@
 #pragma once
 
+#include "installer/description/file_list.h"
 #include "installer/description/pages.h"
 #include "tests/text_log.h"
 #include "utility/buffer_stream.h"
@@ -34,5 +35,5 @@ struct DescribedPages {
     Description description{settings};
     PayloadSource payload;
     FileList files{description, payload};
-    Pages pages{description, files};
+    Pages pages{description};
 };

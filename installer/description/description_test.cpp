@@ -68,11 +68,10 @@ TEST(Description, HasDialogs)
     EXPECT_EQ(options.fields[0].type, FieldType::directory);
     EXPECT_EQ(options.fields[0].variable.view(), "DIR");
     EXPECT_EQ(options.fields[0].layout.height, -1);
-    ASSERT_EQ(options.triggers.length(), 3); // the first one follows the disk space
-    EXPECT_EQ(options.triggers[0].value.view(), "[DIR]");
-    EXPECT_EQ(options.triggers[1].moments, momentStart | momentEnd);
-    EXPECT_EQ(options.triggers[2].kind, TriggerKind::varChange);
-    EXPECT_EQ(options.triggers[2].updateList, static_cast<unsigned>(updateFields));
+    ASSERT_EQ(options.triggers.length(), 2);
+    EXPECT_EQ(options.triggers[0].moments, momentStart | momentEnd);
+    EXPECT_EQ(options.triggers[1].kind, TriggerKind::varChange);
+    EXPECT_EQ(options.triggers[1].updateList, static_cast<unsigned>(updateFields));
 
     const DialogRecord& steps = *described.pages.getDialog({2, -1});
     EXPECT_EQ(steps.tasks.length(), 2);
@@ -105,7 +104,7 @@ TEST(Description, HasDialogs)
     EXPECT_EQ(described.pages.getDialogDependencies("MODE", {1, -1}), (updateFields | updateControls) + 0U);
     EXPECT_EQ(described.pages.getDialogDependencies("VALID", {1, -1}), updateControls + 0U);
     EXPECT_EQ(described.pages.getDialogDependencies("NAME", {1, -1}), (updateFields | updateControls) + 0U);
-    EXPECT_EQ(described.pages.getDialogDependencies("DIR", {1, -1}), (updateFields | updateControls) + 0U);
+    EXPECT_EQ(described.pages.getDialogDependencies("DIR", {1, -1}), updateControls + 0U);
     EXPECT_EQ(described.pages.getDialogDependencies("DIR", {4, -1}), 0U);
     EXPECT_EQ(described.pages.getDialogDependencies("EXPERT", {3, -1}), updateButtons + 0U);
     EXPECT_EQ(described.pages.getDialogDependencies("ANY", {2, 0}), updateControls + 0U); // through a trigger

@@ -20,12 +20,9 @@ void addTriggers(const DialogRecord& page, const std::string& variable, Names& c
 {
     for (const TriggerRecord& trigger : page.triggers) {
         const bool isDynamic = (trigger.moments & momentDynamic) != 0;
-        if (trigger.kind == TriggerKind::diskSpace) {
-            if (trigger.variable.view() == variable) parts |= updateFields;
-        } else if (isDynamic || mentions(trigger.condition.view(), {variable})) {
-            parts |= trigger.updateList;
-            if (isDynamic && !trigger.variable.empty()) changed.emplace_back(trigger.variable.view());
-        }
+        if (!isDynamic && !mentions(trigger.condition.view(), {variable})) continue;
+        parts |= trigger.updateList;
+        if (isDynamic && !trigger.variable.empty()) changed.emplace_back(trigger.variable.view());
     }
 }
 
@@ -48,7 +45,7 @@ unsigned Pages::getDialogDependencies(const char* variable, DialogPosition page)
         VariableRecord edited;
         description_.variables.getVariable(field.variable.c_str(), nullptr, &edited);
         const bool showsIt = field.type == FieldType::installParameter && field.variable.view() == variable;
-        return showsIt ||
+        return showsIt || field.type == FieldType::diskSpace || // which any condition of a file may change
                std::ranges::find(changed.begin() + 1, changed.end(), field.variable.view()) !=
                    changed.end() ||
                mentions(field.condition.view(), changed) || mentions(field.enable.view(), changed) ||

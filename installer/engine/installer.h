@@ -179,7 +179,7 @@ class Installer : public InstallExchangeInfo, public PredefinedVariablesCallback
     RunSettings& settings() { return own_.product.settings; }
 
     Installation own_{RunSettings()};
-    Pages pages_{own_.product.description, own_.product.files};
+    Pages pages_{own_.product.description};
 
   private:
     int writeConfigFile(const char* path);

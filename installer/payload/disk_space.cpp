@@ -47,7 +47,7 @@ std::string_view commonPathPrefix(std::string_view a, std::string_view b)
 
 void DiskSpaceEvaluator::addTrackedVariable(const char* name)
 {
-    tracked_.insert(view(name));
+    tracked_.emplace(view(name));
 }
 
 void DiskSpaceEvaluator::addFileSetCondition(const char* condition)
@@ -60,49 +60,12 @@ int DiskSpaceEvaluator::addFile(const char* destination, std::int64_t size, cons
 {
     std::string_view text = view(destination);
     const auto variable = takeVariable(text);
-    if (!variable || !tracked_.get(*variable)) return -1;
-    const int index = static_cast<int>(files_.size());
+    if (!variable || !tracked_.contains(*variable)) return -1;
     constexpr std::int64_t block = 4096; // most file systems give no less
-    size = (size + block - 1) / block * block;
-    files_.push_back({false, fileSet, size, std::string(view(condition)), std::string(*variable)});
-    for (std::string_view rest : {view(condition), std::string_view(setConditionOf(files_.back()))}) {
-        while (const auto name = takeVariable(rest))
-            dependencies_.value(dependencies_.insert(*name)).files.push_back(index);
-    }
+    const std::string& setCondition = fileSetConditions_.at(static_cast<std::size_t>(fileSet));
+    sizes_[{std::string(*variable), std::string(view(condition)), setCondition}] +=
+        (size + block - 1) / block * block;
     return 0;
-}
-
-const char* DiskSpaceEvaluator::setConditionOf(const File& file) const
-{
-    const auto index = static_cast<std::size_t>(file.fileSet);
-    return file.fileSet >= 0 && index < fileSetConditions_.size() ? fileSetConditions_[index].c_str() : "";
-}
-
-bool DiskSpaceEvaluator::isRelevantVariable(const char* name) const
-{
-    return tracked_.get(view(name)) || dependencies_.get(view(name));
-}
-
-ErrorCode DiskSpaceEvaluator::variableChanged(const char* name, const char* value)
-{
-    if (Tracked* tracked = tracked_.get(view(name))) {
-        tracked->directory = TUtils::normalizeWinPath(value).view();
-    } else if (Dependency* dependency = dependencies_.get(view(name))) {
-        if (dependency->lastValue == view(value)) return {};
-        dependency->lastValue = view(value);
-        for (const int index : dependency->files)
-            evaluateFile(files_[static_cast<std::size_t>(index)]);
-    }
-    return {};
-}
-
-void DiskSpaceEvaluator::evaluateFile(File& file)
-{
-    const bool active = variables_.evaluateCondition(file.condition.c_str()) != 0 &&
-                        variables_.evaluateCondition(setConditionOf(file)) != 0;
-    if (active == file.active) return;
-    file.active = active;
-    tracked_.get(file.variable)->required += active ? file.size : -file.size;
 }
 
 ErrorCode DiskSpaceEvaluator::evaluateDiskSpace(const TUtils::CharStringArray& names,
@@ -119,28 +82,26 @@ ErrorCode DiskSpaceEvaluator::listDestinations(const TUtils::CharStringArray& na
 {
     constexpr const char* here = "DiskSpaceEvaluator::evaluateDiskSpace";
     destinations.clear();
-    if (!evaluated_) {
-        std::for_each(files_.begin(), files_.end(), [this](File& file) { evaluateFile(file); });
-        evaluated_ = true;
-    }
+    std::map<std::string, std::int64_t, std::less<>> required;
+    for (const auto& [files, size] : sizes_)
+        if (variables_.evaluateCondition(files.condition.c_str()) != 0 &&
+            variables_.evaluateCondition(files.setCondition.c_str()) != 0)
+            required[files.variable] += size;
     for (const CharString& name : names) {
-        const Tracked* tracked = tracked_.get(name.view());
-        if (!tracked) {
+        if (!tracked_.contains(name.view())) {
             return ErrorCode::make(here, -1,
                                    "The destination variable \"%s\" is not from the tracked variables",
                                    std::string(name.view()).c_str());
         }
-        CharString directory = tracked->directory;
-        if (directory.empty()) {
-            const std::string expression = "[" + std::string(name.view()) + "]";
-            directory = TUtils::normalizeWinPath(variables_.expandToString(expression.c_str()).c_str());
-        }
+        const std::string expression = "[" + std::string(name.view()) + "]";
+        const CharString directory =
+            TUtils::normalizeWinPath(variables_.expandToString(expression.c_str()).c_str());
         if (directory.empty()) {
             return ErrorCode::make(
                 here, -1, "Could not get free disk space from an empty directory with variable name \"%s\"",
                 name.c_str());
         }
-        destinations.push_back({directory, tracked->required});
+        destinations.push_back({directory, required[std::string(name.view())]});
     }
     return {};
 }

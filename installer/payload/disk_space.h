@@ -3,9 +3,11 @@
 #include "installer/payload/text_expander.h"
 #include "utility/error_code.h"
 #include "utility/grow_array.h"
-#include "utility/string_hash_map.h"
 
+#include <compare>
 #include <cstdint>
+#include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -29,10 +31,6 @@ class DiskSpaceEvaluator
     void addFileSetCondition(const char* condition);
     int addFile(const char* destination, std::int64_t size, const char* condition, int fileSet);
 
-    // True when a new value of this variable has to be told to variableChanged().
-    bool isRelevantVariable(const char* name) const;
-    TUtils::ErrorCode variableChanged(const char* name, const char* value);
-
     // One row for each place that needs room. Variables that lie on one drive or below one folder share it.
     TUtils::ErrorCode evaluateDiskSpace(const TUtils::CharStringArray& names,
                                         std::vector<DiskSpaceGroup>& rows);
@@ -44,29 +42,13 @@ class DiskSpaceEvaluator
                                               std::vector<DiskSpaceGroup>& rows);
 
   private:
-    struct File {
-        bool active = false;
-        int fileSet = 0;
-        std::int64_t size = 0;
-        std::string condition;
-        std::string variable;
+    struct Files { // what they have in common
+        std::string variable, condition, setCondition;
+        auto operator<=>(const Files&) const = default;
     };
-    struct Tracked {
-        std::string directory;
-        std::int64_t required = 0;
-    };
-    struct Dependency {
-        std::string lastValue;
-        std::vector<int> files;
-    };
-
-    const char* setConditionOf(const File& file) const;
-    void evaluateFile(File& file);
 
     TextExpander& variables_;
-    std::vector<File> files_;
+    std::set<std::string, std::less<>> tracked_;
     std::vector<std::string> fileSetConditions_;
-    TUtils::StringHashMap<Tracked> tracked_;
-    TUtils::StringHashMap<Dependency> dependencies_;
-    bool evaluated_ = false; // all files once, when the defaults are known
+    std::map<Files, std::int64_t> sizes_;
 };

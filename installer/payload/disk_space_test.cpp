@@ -63,27 +63,22 @@ TEST_F(DiskSpaceTest, CountsWhatTheConditionsAllow)
 {
     EXPECT_EQ(evaluate({"DIR"}), scratch_ / "DIR 110\n");
     variables_.falseCondition = "[DOC]==1";
-    EXPECT_TRUE(evaluator_.isRelevantVariable("DOC"));
-    EXPECT_FALSE(evaluator_.isRelevantVariable("OTHER"));
-    EXPECT_FALSE(evaluator_.variableChanged("DOC", "0"));
     EXPECT_EQ(evaluate({"DIR"}), scratch_ / "DIR 100\n");
     EXPECT_EQ(evaluate({"DIR", "DATA"}), scratch_.path() + " 101\n");
     variables_.falseCondition = "[DEMO]==1";
-    EXPECT_FALSE(evaluator_.variableChanged("DEMO", "0"));
-    EXPECT_FALSE(evaluator_.variableChanged("DOC", "1"));
     EXPECT_EQ(evaluate({"DATA"}), "");
     EXPECT_EQ(evaluate({"UNUSED", "DIR"}), scratch_.path() + " 110\n");
 }
 
 TEST_F(DiskSpaceTest, ChosenFoldersAndDisks)
 {
-    EXPECT_FALSE(evaluator_.variableChanged("DIR", "/no-such-folder//a/"));
+    variables_.texts["[DIR]"] = "/no-such-folder//a/";
     EXPECT_EQ(evaluate({"DIR"}), "/no-such-folder/a 110\n");
-    EXPECT_FALSE(evaluator_.variableChanged("DATA", "/proc/self")); // a disk of its own
+    variables_.texts["[DATA]"] = "/proc/self"; // a disk of its own
     variables_.falseCondition = "none";
     EXPECT_EQ(evaluate({"DIR", "DATA"}), "/no-such-folder/a 110\n/proc/self 1\n");
     EXPECT_EQ(evaluate({"OTHER"}), "The destination variable \"OTHER\" is not from the tracked variables");
-    EXPECT_FALSE(evaluator_.variableChanged("DIR", "no-such-folder/a"));
+    variables_.texts["[DIR]"] = "no-such-folder/a";
     EXPECT_EQ(evaluate({"DIR"}),
               "Could not get free disk space from invalid directory name \"no-such-folder/a\"");
 }

@@ -106,14 +106,6 @@ void logExpression(Product& product, const TriggerRecord& trigger, const DialogW
                         page.subDialog);
 }
 
-void updateDiskSpace(Product& product, const TriggerRecord& trigger)
-{
-    std::string text;
-    product.description.variables.expand(trigger.value.c_str(), text, true);
-    if (auto error = product.files.diskSpace.variableChanged(trigger.variable.c_str(), text.c_str()))
-        PConsole::print(product.settings.log, "WARNING: %s", error.toString().c_str());
-}
-
 void runTrigger(Product& product, const TriggerRecord& trigger, InstallerUI* ui)
 {
     DialogWalk* dialogs = ui ? ui->getDialogManager() : nullptr;
@@ -139,8 +131,6 @@ void runTrigger(Product& product, const TriggerRecord& trigger, InstallerUI* ui)
     case TriggerKind::debugExpression:
         if (dialogs) logExpression(product, trigger, *dialogs);
         return;
-    case TriggerKind::diskSpace:
-        return updateDiskSpace(product, trigger);
     case TriggerKind::readRegistry:
         return readRegistry(product, trigger);
     default:

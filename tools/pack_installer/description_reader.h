@@ -1,5 +1,6 @@
 #pragma once
 
+#include "installer/description/file_list.h"
 #include "installer/description/pages.h"
 
 #include <set>
@@ -26,8 +27,8 @@ class DescriptionReader
   public:
     Description description{settings_};
     FileList files{description, payload_};
-    Pages pages{description, files};
-    Pages uninstallPages{description, files};
+    Pages pages{description};
+    Pages uninstallPages{description};
     bool hasPages = false;
 
     // In the same way as the installer's own warnings.
