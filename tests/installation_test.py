@@ -789,6 +789,8 @@ class Installation(ProductTest):
         following = check.format("VarChange' Variable='OK' Value='1", "'[SERIAL]'=='RIGHT'")
         program = check.format("RunActions' Value='Check", "")
         button = "<Button Name='{}' EnableCondition='[OK]==1' x='9' y='9'>B</Button>"
+        name = "<Field Type='EditBox' Label='Name' ValidationVariable='OK'>NAME</Field>"
+        waiting = "<Button Name='Next' Disableable='1' x='9' y='9'>B</Button>"
         for page, answers, status in (
                 (serial + following + button.format("Next"), "WRONG\nRIGHT\n", 0),
                 (serial + following + button.format("Next"), "WRONG\n", -1),
@@ -798,7 +800,12 @@ class Installation(ProductTest):
                 (serial + program.replace("Start;Dynamic", "Button") + button.format("Next"), "0\n1\n", 0),
                 (f"""<Ask Special='HasSubDialogs'>{program}{button.format('Next')}
                      <SubDialogs><Sub>{serial}</Sub></SubDialogs></Ask>""", "0\n1\n", 0),
-                (f"<Ask>{serial}{program}</Ask><Told>{button.format('Next')}</Told>", "0\n" * 9, 1)):
+                (f"<Ask>{serial}{program}</Ask><Told>{button.format('Next')}</Told>", "0\n" * 9, 1),
+                (name + button.format("Next"), "\n\nX\n", 0),
+                (name + button.format("Next"), "\n\n", -1),
+                (name + waiting, "\n\n", -1),
+                (name, "\n", 0),  # the usual button takes an empty text
+                (name.replace("Label", "Condition='0' Label") + serial + waiting, "1\n", 0)):
             packed = self.pack("", {}, "".join(f"<Value Name='{name}' DataType='value'>0</Value>" for name in ("SERIAL", "OK")),
                                dialogs=page if page.startswith("<Ask") else f"<Ask>{page}</Ask>", changes="""<Check><RunProgram Wait="1" ResultVariable="OK"
                                  Arguments='-c "exit [SERIAL]"'>/bin/sh</RunProgram></Check>""")

@@ -149,3 +149,16 @@ bool askField(const DialogFieldRecord& record, InputProvider& input, Installer& 
     }
     return false;
 }
+
+bool validateField(const DialogFieldRecord& field, VariableManager& variables)
+{
+    constexpr FieldType texts[] = {FieldType::directory, FieldType::editBox, FieldType::password};
+    std::string answer;
+    variables.getValue(field.variable.c_str(), answer);
+    const bool isValid = std::ranges::count(texts, field.type) == 0 || field.accepts(answer) ||
+                         variables.evaluateCondition(field.condition.c_str()) == 0 ||
+                         variables.evaluateCondition(field.enable.c_str()) == 0;
+    if (!field.validationVariable.empty())
+        variables.setValue(field.validationVariable.c_str(), isValid ? "1" : "0");
+    return isValid;
+}

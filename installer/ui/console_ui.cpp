@@ -133,6 +133,7 @@ int ConsoleUI::showSubDialog(DialogPosition page)
     saysWhy_ = dialog->dialogCondition || dialog->is(specialBadFinish);
     if (page != page_) shownControls_ = 0;
     page_ = page;
+    validateFields(page);
     for (; shownControls_ < dialog->controls.length() && !isCancelled(); ++shownControls_) {
         const DialogControlRecord& control = dialog->controls[shownControls_];
         if (control.type == ControlType::text) showText(control);
@@ -181,6 +182,7 @@ bool ConsoleUI::askFields(DialogPosition page)
             if (!askField(field, *input_, *installer_)) continue;
             isAnswered = true;
             hasQuestion_ |= field.type != FieldType::diskSpace;
+            validateFields(page);
             if (!isCancelled()) dialogManager_->evaluateDialogTriggers(momentDynamic, page);
         }
         if (isCancelled() || !hasQuestion_ || wayOn(page) != WayOn::closed) break;
@@ -190,6 +192,16 @@ bool ConsoleUI::askFields(DialogPosition page)
     }
     heedCancel();
     return isAnswered;
+}
+
+// Those of its dialog, too, which shares the screen with it.
+bool ConsoleUI::validateFields(DialogPosition page)
+{
+    bool isValid = true;
+    for (const DialogPosition place : {DialogPosition{page.dialog, -1}, page})
+        for (int i = 0; i < installer_->getFieldCount(place); ++i)
+            isValid &= validateField(*installer_->getField(place, i), *installer_->getVariableManager());
+    return isValid;
 }
 
 // The walk has to know before a page does what it stands for.
@@ -206,8 +218,10 @@ std::set<std::string> ConsoleUI::variablesOf(DialogPosition page, int moments) c
         const DialogRecord* dialog = installer_->getDialog(place);
         if (!dialog) continue;
         names.merge(installer_->variablesSetBy(moments, dialog->triggers));
-        for (int i = 0; i < installer_->getFieldCount(place); ++i)
+        for (int i = 0; i < installer_->getFieldCount(place); ++i) {
             names.emplace(installer_->getField(place, i)->variable.view());
+            names.emplace(installer_->getField(place, i)->validationVariable.view());
+        }
     }
     return names;
 }
@@ -233,6 +247,7 @@ ConsoleUI::WayOn ConsoleUI::wayOn(DialogPosition page)
         }
         return false;
     };
+    const bool isValid = validateFields(page);
     bool hasButton = false, leadsOn = false;
     for (const DialogPosition place : {page, DialogPosition{page.dialog, -1}}) {
         for (int i = 0; i < installer_->getButtonCount(place); ++i) {
@@ -242,7 +257,8 @@ ConsoleUI::WayOn ConsoleUI::wayOn(DialogPosition page)
             if (button.dialogShift <= 0) continue;
             const std::string_view condition = button.enableCondition.view();
             const bool isEnabled = variables.evaluateCondition(button.enableCondition.c_str()) != 0;
-            if (!isEnabled && names(condition, own)) return WayOn::closed;
+            const bool waits = !isValid && (button.flags & buttonDisableable);
+            if (waits || (!isEnabled && names(condition, own))) return WayOn::closed;
             leadsOn |= isEnabled || !names(condition, earlier);
         }
     }

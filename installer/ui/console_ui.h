@@ -47,6 +47,7 @@ class ConsoleUI : public GenericUI
     void showLongText(const DialogControlRecord& control);
     void printPages(std::string_view text, bool waits);
     bool askFields(DialogPosition page);
+    bool validateFields(DialogPosition page);
     void heedCancel();
     enum class WayOn { open, closed, none };
     std::set<std::string> variablesOf(DialogPosition page, int moments) const;

@@ -66,16 +66,9 @@ std::string TextInputField::tidied(std::string text) const
     return text;
 }
 
-// Longer ones would be cut where they are used.
-bool TextInputField::accepts(const std::string& text) const
-{
-    const std::string used = tidied(text);
-    return !used.empty() && used.size() < (isPath() ? 512 : 1560);
-}
-
 bool TextInputField::validate()
 {
-    return !shown_ || !enabled_ || accepts(toUtf8(edit_->GetValue()));
+    return !shown_ || !enabled_ || record_.accepts(tidied(toUtf8(edit_->GetValue())));
 }
 
 void TextInputField::write(const std::string& text) const
@@ -93,7 +86,8 @@ void TextInputField::onText(wxCommandEvent&)
     const std::string old = value(), text = toUtf8(edit_->GetValue());
     write(isPath() ? tidied(text) : text); // a blank may be followed by the next word
     unsigned parts = 0;
-    if (old.empty() != text.empty() || accepts(old) != accepts(text)) parts = updateFields;
+    if (old.empty() != text.empty() || record_.accepts(tidied(old)) != record_.accepts(tidied(text)))
+        parts = updateFields;
     owner_.variableChanged(record_.variable.c_str(), nullptr, parts);
     updating_ = false;
 }

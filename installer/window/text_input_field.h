@@ -40,7 +40,6 @@ class TextInputField : public DialogField
     void finish();
     void onHover(wxMouseEvent& event);
     std::string tidied(std::string text) const;
-    bool accepts(const std::string& text) const;
     void write(const std::string& text) const;
     void showColours();
 
