@@ -141,8 +141,10 @@ class InstallerWindow(InstallerWindowTest):
           <Finish Special="Finish">{buttons}</Finish>""", settings, tool="data")
         window.key("alt+n")
         wait_for((self.folder / "begun").exists, "program")
-        window.key("alt+d", "alt+n")
-        for stop in (lambda: window.key("alt+c"), lambda: window.key("alt+e"), window.close):
+        window.key("alt+d", "alt+n", "Return")
+        time.sleep(0.5)
+        self.assertEqual(self.screen.tool("xdotool search --onlyvisible --name 'Cancel information'"), "", "Return goes on")
+        for stop in (lambda: window.key("alt+c"), lambda: window.key("alt+e"), lambda: window.key("Escape"), window.close):
             stop()
             self.answer("Cancel information")
         window.key("alt+c")

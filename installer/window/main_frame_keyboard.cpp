@@ -51,6 +51,10 @@ void MainFrame::onCharHook(wxKeyEvent& event)
     bool isDone = false;
     ui_.guard([&] {
         if (isReturn && modifiers == wxMOD_NONE) isDone = onReturn();
+        if (key == WXK_ESCAPE && modifiers == wxMOD_NONE) {
+            isDone = true;
+            Close();
+        }
         if (modifiers == wxMOD_ALT)
             isDone = onMnemonic(g_unichar_toupper(event.GetUnicodeKey())) ||
                      onMnemonic(static_cast<unsigned>(key));
@@ -74,9 +78,11 @@ bool MainFrame::onMnemonic(unsigned key)
 }
 
 // A focused button presses itself, in an edit it goes on to the next field, and anywhere else it presses the
-// default button.
+// default button. While the installer works there is nothing to go on to, and what has the focus may be
+// Cancel.
 bool MainFrame::onReturn()
 {
+    if (ui_.isWorking()) return true;
     const wxWindow* focused = FindFocus();
     if (isButton(focused)) return false;
     if (isEdit(focused)) {
