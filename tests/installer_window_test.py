@@ -184,6 +184,19 @@ class InstallerWindow(InstallerWindowTest):
         (self.folder / "go").touch()
         self.expect(window, p20_102=(0, 0, 255))
 
+    def test_a_page_is_shown_before_its_program_runs(self):
+        """Also if the window waits for that."""
+        settings = theme + f"""<AdditionalInstall><PostInstall><RunProgram Wait="1"
+          Arguments='-c "touch {self.folder}/begun; until [ -e {self.folder}/go ]; do sleep 0.1; done"'>/bin/sh</RunProgram>
+          </PostInstall></AdditionalInstall>"""
+        window = self.start(f"""<First>{buttons}</First><PostInstall><HLine FgColour="00FF00" x="10" y="100" w="50" h="10"/></PostInstall>
+          <Last Special="Finish">{buttons}</Last>""", settings)
+        window.key("alt+n")
+        wait_for((self.folder / "begun").exists, "program")
+        self.assertEqual((window.picture().pixel(20, 102), window.picture().pixel(15, 15)), ((0, 255, 0), (16, 32, 48)))
+        (self.folder / "go").touch()
+        self.expect(window, p15_15=(64, 80, 96))
+
     def test_options_in_the_colours_of_a_theme(self):
         settings = """<UIConfiguration><DialogsStyle>Frameless</DialogsStyle>
             <DialogButtonsVersion>1</DialogButtonsVersion><CheckBoxVersion>1</CheckBoxVersion></UIConfiguration>

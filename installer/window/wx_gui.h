@@ -28,6 +28,7 @@ class WxGUI : public GenericUI
     int showDialog(DialogPosition position) override;
     int showSubDialog(DialogPosition position) override;
     void showControls(DialogPosition position, bool show) override;
+    void paintPage() override;
     void commitDialogFields(DialogPosition position) override;
     void commitSubDialogFields(DialogPosition position) override;
     void leaveDialog(DialogPosition position) override;

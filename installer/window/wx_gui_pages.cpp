@@ -4,6 +4,8 @@
 #include "utility/ascii.h"
 
 #include <algorithm>
+#include <gtk/gtk.h>
+#include <wx/app.h>
 
 // Building the page that the dialog walk has come to.
 
@@ -168,6 +170,22 @@ void WxGUI::showControls(DialogPosition position, bool show)
     for (const PageControl& control : (position.subDialog < 0 ? page.dialog : page.subDialog).controls)
         showControl(control, show && holds(control.condition));
     frame_->focusDefaultButton();
+}
+
+void WxGUI::paintPage()
+{
+    if (!wxIsMainThread() || !frame_ || !frame_->IsShown() || frame_->IsIconized()) return;
+    frame_->releasePicture();
+    frame_->Refresh();
+    bool isPainted = false;
+    GdkFrameClock* const clock = gtk_widget_get_frame_clock(frame_->GetHandle());
+    const auto notePainting = +[](GdkFrameClock*, bool* painted) { *painted = true; };
+    const gulong handler = g_signal_connect(clock, "after-paint", G_CALLBACK(notePainting), &isPainted);
+    const NestedEvents nested;
+    for (const wxStopWatch waited; !isPainted && waited.Time() < 500;) // a covered window isn't painted
+        wxTheApp->Yield(true);
+    g_signal_handler_disconnect(clock, handler);
+    gdk_display_flush(gdk_display_get_default());
 }
 
 void WxGUI::commitDialogFields(DialogPosition)
