@@ -33,6 +33,13 @@ ErrorCode findPayload(const CommandLineArguments& arguments, Payload& payload)
     return {};
 }
 
+ErrorCode checkWhole(const Payload& payload)
+{
+    if (!payload.isOurs || verifyPayloadChecksum(payload.path.c_str())) return {};
+    return ErrorCode::make(
+        here, -3, "The checksum of the installation does not match. This could indicate a broken download.");
+}
+
 } // namespace
 
 ErrorCode endWithUsage(RunContext& run, const char* location)
@@ -57,6 +64,8 @@ ErrorCode runDialogs(RunContext& run, const char* inputMode, const char* locatio
 ErrorCode installationMain(RunContext& run)
 {
     const CommandLineArguments& arguments = run.arguments;
+    if (arguments.configFile && arguments.configFile->empty()) // as a script's empty variable gives it
+        return ErrorCode::make(here, -1, "The option -configFile names no file.");
     Payload payload;
     if (auto error = findPayload(arguments, payload)) return error;
     if (payload.path.empty()) {
@@ -73,21 +82,16 @@ ErrorCode installationMain(RunContext& run)
                         payload.path.c_str(), static_cast<int>(payload.offset));
     }
     const int flags = arguments.backup != 0 ? initMakeBackup : 0;
-    if (auto error = run.installer.init(payload.path.c_str(), payload.offset, flags, payload.kind))
-        return error;
+    if (auto error = run.installer.init(payload.path.c_str(), payload.offset, flags, payload.kind)) {
+        auto damage = checkWhole(payload); // says more
+        return damage ? std::move(damage) : std::move(error);
+    }
     if (auto error = run.installer.executeCommandLineOverrides(run.ui)) return error;
     if (auto error = endWithUsage(run, here)) return error;
     run.installer.showSplashScreen(run.ui);
 
-    if (payload.isOurs) {
-        if (!verifyPayloadChecksum(payload.path.c_str())) {
-            return ErrorCode::make(
-                here, -3,
-                "The checksum of the installation does not match. This could indicate a broken "
-                "download.");
-        }
-        PConsole::print(&run.log, "Checksum successfully verified.");
-    }
+    if (auto error = checkWhole(payload)) return error;
+    if (payload.isOurs) PConsole::print(&run.log, "Checksum successfully verified.");
 
     const char* inputMode = arguments.automatic ? "autoInstall" : "";
     if (arguments.configFile) inputMode = arguments.configFile->c_str();

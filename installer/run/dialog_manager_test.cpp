@@ -137,6 +137,10 @@ TEST(DialogManager, CheckPagesHoldTheUserUntilTheirConditionHolds)
     EXPECT_EQ(run.dialogs.currentDialogId().dialog, 2) << "passed over, and only this page";
     EXPECT_EQ(run.installer.getInstallerState(), InstallerState::ready);
 
+    ScriptedRun first({{"RunningApps"}, {"License"}, finish});
+    first.installer.runningApps = std::make_shared<Programs>(false);
+    EXPECT_EQ(first.dialogs.showFirstDialog(), 1) << "to be passed over, too";
+
     ScriptedRun held({{"Welcome"}, {"RunningApps"}, finish});
     const auto programs = std::make_shared<Programs>(true);
     held.installer.runningApps = programs;

@@ -44,8 +44,8 @@ int ConsoleUI::startUI(TUtils::ErrorCode& error)
         error = TUtils::ErrorCode::make("ConsoleUI::startUI", -1, "%s", reason.c_str());
         walkResult_ = -1;
     }
-    if (const std::string advice = adviceOfPage(); !advice.empty()) {
-        std::fprintf(stderr, "%s\n", advice.c_str());
+    if (const auto advice = adviceOfPage()) {
+        if (!advice->empty()) std::fprintf(stderr, "%s\n", advice->c_str());
         setExitCode(-1); // and nobody has to say more
     }
     if (walkResult_ == 0 && !ignoreErrors_) {
@@ -89,14 +89,14 @@ bool ConsoleUI::isCancelled() const
     return dialogManager_->isCancelled() || input_->isCancelled();
 }
 
-// What the user has to do before the check page lets him go on.
-std::string ConsoleUI::adviceOfPage() const
+// What the user has to do before the check page lets him go on; empty if that page has said it already.
+std::optional<std::string> ConsoleUI::adviceOfPage() const
 {
     const DialogRecord* page = installer_->getDialog(dialogManager_->currentDialogId());
     const bool isHeld = page && page->dialogCondition && walkResult_ != 0 &&
                         installer_->getInstallerState() == InstallerState::blocked;
-    // That page has said it already.
-    if (!isHeld || (!quiet_ && page->name.view() == "RunningApps")) return {};
+    if (!isHeld) return {};
+    if (!quiet_ && page->name.view() == "RunningApps") return "";
     return page->dialogCondition->advice(installer_->system());
 }
 

@@ -2,6 +2,7 @@
 
 #include "installer/ui/generic_ui.h"
 
+#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -42,7 +43,7 @@ class ConsoleUI : public GenericUI
   private:
     bool isCancelled() const;
     void walk();
-    std::string adviceOfPage() const;
+    std::optional<std::string> adviceOfPage() const;
     void showText(const DialogControlRecord& control);
     void showLongText(const DialogControlRecord& control);
     void printPages(std::string_view text, bool waits);
