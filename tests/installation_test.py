@@ -762,7 +762,7 @@ class Installation(ProductTest):
 
     def test_questions(self):
         fields = "".join(f"<Field Type='{kind}' Label='{label}' {more}>{name}</Field>" for kind, label, name, more in [
-            ("CheckBox", "Docs", "DOCS", ""), ("RadioButtons", "Kind", "KIND", "Content='a;b;c' Enable=\"1|'a'=='b'|1\""),
+            ("CheckBox", "D&amp;ocs &amp; more", "DOCS", ""), ("RadioButtons", "Kind", "KIND", "Content='a;&amp;b;c' Enable=\"1|'a'=='b'|1\""),
             ("EditBox", "Not for you", "DOCS", "Enable=\"'a'=='b'\""), ("Password", "Secret", "SECRET", "")])
         values = "".join(f"<Value Name='{name}' DataType='value'>{value}</Value>"
                          for name, value in [("DOCS", 1), ("KIND", 1), ("SECRET", "old")])
@@ -770,7 +770,7 @@ class Installation(ProductTest):
         command = [*self.as_root, packed, "-gui=0", f"-VARIABLE_DIR={self.place}"]
         done = subprocess.run(command, input="y\nNO\n2\n3\na//b\n", capture_output=True, text=True,
                               env=self.environment(), timeout=60)
-        for text in ("Docs (no or [yes]): Please, answer with no or yes: ", "Enter your choice [1-3]: ",
+        for text in ("Docs & more (no or [yes]): Please, answer with no or yes: ", "  2) b\n", "Enter your choice [1-3]: ",
                      "Choice 2 is disabled, choose something else!", "Secret [***]:"):
             self.assertIn(text, done.stdout)
         self.assertNotIn("Not for you", done.stdout)

@@ -89,7 +89,7 @@ void askRadioButtons(const Field& field)
     const int described = descriptions.length() - field.record.description.view().ends_with(';');
     std::vector<InputProvider::Option> options;
     for (int i = 0; i < texts.length(); ++i) {
-        std::string text = textWithValues(field.variables, texts[i].view());
+        std::string text = labelForConsole(field.variables, texts[i].view());
         if (i < described && described <= texts.length() && !descriptions[i].empty())
             text += ": " + textWithValues(field.variables, descriptions[i].view());
         const bool enabled =
@@ -140,7 +140,7 @@ bool askField(const DialogFieldRecord& record, InputProvider& input, Installer& 
         // Radio buttons have a condition for each of them.
         if (record.type != FieldType::radioButtons && variables.evaluateCondition(record.enable.c_str()) == 0)
             return false;
-        const Field field = {record, textWithValues(variables, record.label.view()), input, installer,
+        const Field field = {record, labelForConsole(variables, record.label.view()), input, installer,
                              variables};
         if (const std::string* answer = installer.answerFor(record.variable.c_str()))
             field.store(*answer, textsAsGiven);

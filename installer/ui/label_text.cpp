@@ -20,3 +20,11 @@ std::string labelWithValues(VariableManager& variables, std::string_view text)
     }
     return label.append(before);
 }
+
+std::string labelForConsole(VariableManager& variables, std::string_view text)
+{
+    std::string label = labelWithValues(variables, text);
+    for (std::size_t at = 0; (at = label.find('&', at)) != std::string::npos; ++at)
+        if (at + 1 < label.size() && label[at + 1] != ' ') label.erase(at, 1); // the second of two stays
+    return label;
+}
