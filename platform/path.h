@@ -28,6 +28,8 @@ std::string absolute_path(std::string_view path);
 // The path of a folder without links on the way, by which two names of it are the same. Links that root
 // doesn't follow, and what isn't there, stay as they are written.
 std::string real_folder(std::string_view path);
+// True for two names of one file, as links or mounts lead to its folder. Nothing needs to be there.
+bool is_same_place(std::string_view a, std::string_view b);
 
 std::string current_directory();
 // While one of these lives, the whole program has another current directory. One that can't be entered, or

@@ -47,7 +47,10 @@ class EarlierProducts(ProductTest):
         self.place.mkdir(parents=True)
         (self.place / "a.conf").write_text("the user's")
         (self.target / "host.conf").write_text("line\n")
-        self.assertEqual(self.install(self.version(5, ["a.conf", "only-old", "both"])).stdout, success)
+        way = self.folder / "way"
+        way.symlink_to(self.target)
+        older = self.version(5, ["a.conf", "only-old", "both"])  # in the same folder, by another of its names
+        self.assertEqual(self.run_installer("-auto", f"-VARIABLE_DIR={way}/V/P", installer=older).stdout, success)
         newer, states = self.version(6, ["a.conf", "both", "only-new"], minest="02"), []
         for _ in range(2):
             done = self.install(newer)

@@ -12,6 +12,7 @@
 #include "installer/system/dialog_condition.h"
 #include "installer/system/errors.h"
 #include "platform/file.h"
+#include "platform/path.h"
 #include "utility/integer_text.h"
 #include "utility/path.h"
 
@@ -373,7 +374,8 @@ void EarlierProducts::leaveOldPlace()
     const bool isRegistered = old.empty() && product_.description.getProductFullname(name) == 0 &&
                               product_.system.getApplicationInstallLog(name.c_str(), old);
     if (isRegistered && platform::examine(old)) return; // else an update was cut off between the two versions
-    if (old.empty() || product_.description.getInstallLogFile(log) != 0 || log == old) return;
+    if (old.empty() || product_.description.getInstallLogFile(log) != 0 || platform::is_same_place(log, old))
+        return;
     // What the old version has left for a cleanup is the new one's.
     ParsedActionLog notes;
     if (!readSuccessorNotes(old, notes)) return;

@@ -113,7 +113,9 @@ void InstallationRun::findCutOff()
     std::vector<std::string> logs = product_.system.findNotedLogs(name);
     if (!product_.notedLog.empty()) logs.push_back(product_.notedLog);
     for (const std::string& log : logs)
-        if (log != own && !platform::examine(log) && InstalledLog::openUnfinished(log)) cutOff_.insert(log);
+        if (!platform::is_same_place(log, own) && !platform::examine(log) &&
+            InstalledLog::openUnfinished(log))
+            cutOff_.insert(log);
 }
 
 // False on a full disk: what was changed without them couldn't be taken back.
@@ -442,8 +444,9 @@ void InstallationRun::publish()
 void InstallationRun::removeMovedRecords()
 {
     if (failed_ || olderLog_.descriptionPath.empty() || product_.records.actionLog.empty()) return;
-    if (olderLogPath_ != product_.records.actionLog) platform::remove_file(olderLogPath_);
-    if (!olderBackupPath_.empty() && olderBackupPath_ != finalBackupPath_)
+    if (!platform::is_same_place(olderLogPath_, product_.records.actionLog))
+        platform::remove_file(olderLogPath_);
+    if (!olderBackupPath_.empty() && !platform::is_same_place(olderBackupPath_, finalBackupPath_))
         platform::remove_file(olderBackupPath_);
 }
 

@@ -163,12 +163,12 @@ Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours, Un
     : system_(system), ownBackup_(ours.backupPath.view()), isRestoring_(unfinished == Unfinished::restored)
 {
     std::set<std::string> known = others;
-    const std::string own = placeOf(ours.descriptionPath.view());
+    const std::string own = TUtils::plainPath(ours.descriptionPath.view());
     const auto add = [&](std::optional<InstalledLog> log, bool isWhole) {
         if (!log) return;
         for (const LogLine& line : log->lines())
             newestTime_ = std::max(newestTime_, timeOf(line.text));
-        if (placeOf(log->descriptionPath()) != own)
+        if (!platform::is_same_place(log->descriptionPath(), own))
             logs_.push_back(std::move(*log));
         else if (isWhole)
             own_ = std::move(log);

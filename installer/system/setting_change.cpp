@@ -122,14 +122,9 @@ bool SettingChange::isSamePlace(const SettingChange& other) const
            isInSameFile(other);
 }
 
-// Links give a folder several names.
 bool SettingChange::isInSameFile(const SettingChange& other) const
 {
-    const std::string_view a = place[0], b = other.place[0];
-    if (a == b) return true;
-    const std::size_t name = a.rfind('/'), otherName = b.rfind('/');
-    return name != a.npos && otherName != b.npos && a.substr(name) == b.substr(otherName) &&
-           platform::real_folder(a.substr(0, name)) == platform::real_folder(b.substr(0, otherName));
+    return platform::is_same_place(place[0], other.place[0]);
 }
 
 bool SettingChange::isInEffect() const

@@ -130,6 +130,16 @@ std::string real_folder(std::string_view path)
     }
 }
 
+bool is_same_place(std::string_view a, std::string_view b)
+{
+    if (a == b) return true;
+    const std::size_t name = a.rfind('/'), other_name = b.rfind('/');
+    if (name == a.npos || other_name == b.npos || a.substr(name) != b.substr(other_name)) return false;
+    const std::string folder = real_folder(a.substr(0, name)), other = real_folder(b.substr(0, other_name));
+    const auto found = examine(folder), other_found = examine(other); // it may be mounted in two places
+    return folder == other || (found && other_found && found->identity == other_found->identity);
+}
+
 std::string current_directory()
 {
     std::vector<char> buffer(PATH_MAX);
