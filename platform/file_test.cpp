@@ -471,6 +471,11 @@ TEST(ReplaceFile, RemovesWhatAKilledProgramHasLeft)
     EXPECT_EQ(replace_file(path, "new"), 0);
     EXPECT_EQ(scratch.read("a"), "new");
     EXPECT_EQ(names_in(scratch.path()), std::vector<std::string>{"a"});
+
+    std::ofstream(remains) << "half";
+    scratch.write(".tmp-1234-1", "another program's");
+    remove_remains_in(scratch.path());
+    EXPECT_EQ(names_in(scratch.path()), (std::vector<std::string>{".tmp-1234-1", "a"}));
 }
 
 TEST(ReplaceFile, LeavesNothingWhenASignalEndsTheProgram)

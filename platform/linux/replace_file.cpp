@@ -22,7 +22,7 @@ namespace platform {
 
 namespace {
 
-constexpr const char* temporary_prefix = ".tmp-";
+constexpr const char* temporary_prefix = ".zantor-tmp-"; // nobody else calls a file so
 
 // Hidden, so that nobody takes it for a frame of a sequence, and with the target's extension, by which
 // libraries choose the format. The next program that replaces this target finds it by its name.
