@@ -219,9 +219,12 @@ TEST_F(Variables, OfEmbeddedInstallationsHaveAnAlias)
     EXPECT_EQ(manager.getValue("none/DIR", value), VariableSource::stored);
 
     embedded.setVariable("CACHE", "", "$DIR/cache", variableRecalculate, nullptr);
+    manager.setVariable("LIB", "", "[sub/DIR]/lib", variableRecalculate, nullptr);
     manager.setValue("DIR", "/outer");
     manager.setValue("sub/DIR", "/inner");
+    EXPECT_EQ(expanded("[LIB]"), "/inner/lib");
     manager.setValue("DIR", "/outer/2");
-    manager.getValue("sub/CACHE", value);
-    EXPECT_EQ(value, "/inner/cache") << "it follows variables of its own installation";
+    EXPECT_EQ(expanded("[sub/CACHE]"), "/inner/cache") << "it follows variables of its own installation";
+    manager.resetVariable("sub/CACHE", 1);
+    EXPECT_EQ(expanded("[sub/CACHE]"), "/inner/cache");
 }
