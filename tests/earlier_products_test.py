@@ -412,7 +412,8 @@ class EarlierProducts(ProductTest):
 
     def test_product_inside_another_one_for_its_user_alone(self):
         inner = self.pack("", {}, name="Part", archive=True, dialogs="<UnregisterApplication Special='AutoNext'/>",
-                          changes="<Environment><Replace VarName='PART'>[DIR]</Replace></Environment>").read_bytes()
+                          changes=f"""<Environment><Replace VarName='PART'>[DIR]</Replace></Environment>
+                            <Shortcuts><Add Type='Uninstall' Dest='{self.target}'>Remove.desktop</Add></Shortcuts>""").read_bytes()
         packed = self.pack("", {"part.bin": inner}, after="<EmbeddedInstall InstallerAlias='inner' Special='AutoNext'/>",
                            values=f"<Value Name='inner/DIR' DataType='value'>{self.target}/part</Value>",
                            changes="<InstallationBinary Alias='inner' WithElevatedPrivileges='0'>part.bin</InstallationBinary>")
@@ -421,6 +422,7 @@ class EarlierProducts(ProductTest):
         self.assertIn('"PART"=', store.read_text())
         self.assertIn("Uninstall\\Part]", store.read_text())
         self.assertIn("PART=", session.read_text())
+        self.assertIn("pkexec", (self.target / "Remove.desktop").read_text())
         self.assertEqual(self.uninstall(place=self.target / "part"), removed)
         self.assertEqual([store.exists(), session.exists()], [False, False])
 
