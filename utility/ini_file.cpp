@@ -31,7 +31,9 @@ struct meaning {
 
 meaning meaning_of(const line& one)
 {
-    const std::string_view text = one.text;
+    constexpr std::string_view byte_order_mark = "\xef\xbb\xbf"; // before the file's first line
+    std::string_view text = one.text;
+    if (text.starts_with(byte_order_mark)) text.remove_prefix(byte_order_mark.size());
     if (text.starts_with(';')) return {};
     const std::size_t bracket = text.find(']');
     if (text.starts_with('[') && bracket != text.npos)

@@ -55,8 +55,8 @@ TEST(IniFile, EditsLeaveAllOtherBytesAlone)
 TEST(IniFile, RemovingAKeyRestoresTheFile)
 {
     const scratch_folder scratch;
-    for (const std::string file :
-         {"[Main]\r\nA=1\r\n[Other]\r\nB=2\r\n", "[Main]\nA=1\n[Other]\nB=2", "[main]\n[Other]\n\n"}) {
+    for (const std::string file : {"[Main]\r\nA=1\r\n[Other]\r\nB=2\r\n", "[Main]\nA=1\n[Other]\nB=2",
+                                   "[main]\n[Other]\n\n", "\xef\xbb\xbf[Main]\nA=1\n[Other]\n"}) {
         for (const char* section : {"main", "other"}) {
             const std::string path = scratch.write("app.ini", file);
             EXPECT_TRUE(writeIniValue(path.c_str(), section, "Path", "2"));
