@@ -64,10 +64,10 @@ std::map<std::string, Fate> filesOf(const ParsedActionLog& log, const std::strin
         for (const TUtils::CharString& line : log[kind])
             if (const auto fields = fieldsOf(line.view()); fields.size() > 2)
                 files[std::string(fields[2])] = fields[1] == "OVER" ? Fate::changed : Fate::deleted;
-    for (const ActionKind kind : {ActionKind::ini, ActionKind::modifyFile})
+    for (const ActionKind kind : kindsFrom(ActionKind::env))
         for (const TUtils::CharString& line : log[kind])
-            if (const auto fields = fieldsOf(line.view()); fields.size() > 2 && platform::examine(fields[2]))
-                files[std::string(fields[2])] = Fate::changed;
+            if (const std::string path = changedPath(kind, recordOf(line.view())); platform::examine(path))
+                files[path] = Fate::changed;
     for (const std::string& record : {logPath, std::string(log.backupPath.view())})
         if (platform::examine(record)) files[record] = Fate::rewritten;
     return files;

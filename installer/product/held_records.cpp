@@ -65,8 +65,7 @@ void HeldRecords::remove(const RunSettings& settings, Records& gone, const Parse
     product.log = std::move(gone.log);
     product.log.descriptionPath = {}; // the newer version is a neighbour
     product.log.backupPath = hasBackup ? backup.path() : "";
-    for (int i = 0; i < actionKindCount; ++i) {
-        const auto kind = static_cast<ActionKind>(i);
+    for (const ActionKind kind : kindsFrom(ActionKind::var)) {
         const bool isFile = kind == ActionKind::file || kind == ActionKind::shortcut;
         std::set<std::string_view> kept;
         for (const TUtils::CharString& line : newer[kind])

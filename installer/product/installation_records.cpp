@@ -244,11 +244,11 @@ void InstallationRun::readOlderLog()
     const bool isThere = platform::examine(olderLog_.descriptionPath.view()) ||
                          platform::examine(descriptionPath_); // somebody has moved the folder
     if (!isRegistered && !isThere) olderLog_ = {};
-    for (const ActionKind kind :
-         {ActionKind::mount, ActionKind::dir, ActionKind::env, ActionKind::ini, ActionKind::modifyFile,
-          ActionKind::firewall, ActionKind::regKey, ActionKind::regVal, ActionKind::cleanup})
+    for (const ActionKind kind : kindsFrom(ActionKind::mount)) {
+        if (kind == ActionKind::file || kind == ActionKind::shortcut) continue; // see keepOlderFiles()
         for (const TUtils::CharString& line : olderLog_[kind])
             actions_.printLine(line.c_str());
+    }
 }
 
 bool InstallationRun::isOvertaken(const std::string& path) const

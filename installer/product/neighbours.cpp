@@ -276,9 +276,13 @@ std::string Neighbours::take(ActionKind kind, std::string_view line)
     case ActionKind::regKey:
         takeKeys(line);
         return {};
-    default:
-        return {};
+    case ActionKind::var:
+    case ActionKind::mount:
+    case ActionKind::cleanup:
+    case ActionKind::modifyFile: // see insertionsInto()
+        break;
     }
+    return {};
 }
 
 // The next one that has changed the same value gets the old one of this product. It may have written the same

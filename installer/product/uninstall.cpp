@@ -163,9 +163,7 @@ bool UninstallationRun::undoAll(bool mayStop)
     keepUninstallerToTheEnd();
     makeRoom([](const std::string&) { return false; }); // that was left to others
     restoreBackup();
-    for (const ActionKind kind :
-         {ActionKind::regVal, ActionKind::regKey, ActionKind::firewall, ActionKind::shortcut,
-          ActionKind::modifyFile, ActionKind::ini, ActionKind::env}) {
+    for (const ActionKind kind : kindsFrom(ActionKind::shortcut) | std::views::reverse) {
         const int count = actions_[kind].length();
         const int step = std::ranges::count(changedAtOnce, kind) ? count : 1;
         for (int end = count; end > 0; end -= step) {
@@ -349,9 +347,7 @@ bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
     findMadeFiles();
     findLaterChanges(neighbours);
     const AbsentDisks absent(actions_);
-    for (const ActionKind kind :
-         {ActionKind::file, ActionKind::shortcut, ActionKind::env, ActionKind::ini, ActionKind::regVal,
-          ActionKind::firewall, ActionKind::regKey, ActionKind::dir}) {
+    const auto leave = [&](ActionKind kind) {
         TUtils::CharStringArray& lines = actions_[kind];
         for (int i = lines.length() - 1; i >= 0; --i) {
             const std::string name = neighbours.takeOver(kind, lines[i].view());
@@ -364,7 +360,11 @@ bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
             report("Left " + name);
             lines.removeAt(i);
         }
-    }
+    };
+    constexpr ActionKind last[] = {ActionKind::firewall, ActionKind::regKey, ActionKind::dir};
+    for (const ActionKind kind : kindsFrom(ActionKind::file))
+        if (!std::ranges::count(last, kind)) leave(kind);
+    std::ranges::for_each(last, leave);
     inheritedFiles_ = neighbours.inheritedFiles();
     inheritedFiles_.insert(actions_.restoredFiles.begin(), actions_.restoredFiles.end());
     for (const TUtils::CharString& line : actions_[ActionKind::modifyFile]) {
@@ -607,10 +607,12 @@ bool UninstallationRun::undo(ActionKind kind, const char* rest)
         return tried(undoIniChange(rest));
     case ActionKind::env:
         return tried(system.undoEnvironmentChange(rest, &ui_));
-    default:
-        PConsole::print(log_, "WARNING: This change can't be taken back yet: %s", rest);
-        return true;
+    case ActionKind::var:
+    case ActionKind::mount:
+    case ActionKind::cleanup:
+        break;
     }
+    return true;
 }
 
 bool UninstallationRun::undoInsertion(const std::string& record)

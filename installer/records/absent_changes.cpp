@@ -24,8 +24,7 @@ std::vector<AbsentChange> takeAbsentChanges(ParsedActionLog& log)
 {
     std::vector<AbsentChange> changes;
     const AbsentDisks disks(log);
-    for (int i = 0; i < actionKindCount; ++i) {
-        const auto kind = static_cast<ActionKind>(i);
+    for (const ActionKind kind : kindsFrom(ActionKind::var)) {
         TUtils::CharStringArray& lines = log[kind];
         for (int j = lines.length() - 1; j >= 0; --j) {
             const std::string path = changedPath(kind, recordOf(lines[j].view()));

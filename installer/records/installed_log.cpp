@@ -77,9 +77,15 @@ bool isMade(const LogLine& line, std::string_view before, const std::vector<std:
         const auto change = SettingChange::read(settingKindOf(*line.kind), recordOf(line.text));
         return !change || change->isInEffect() || haveFound(*change, *line.kind, others);
     }
-    default:
-        return true;
+    case ActionKind::var:
+    case ActionKind::mount:
+    case ActionKind::cleanup:
+    case ActionKind::dir:
+    case ActionKind::firewall:
+    case ActionKind::regKey:
+        break;
     }
+    return true;
 }
 
 } // namespace

@@ -35,8 +35,7 @@ void writeSuccessorNotes(const std::string& log, const ParsedActionLog& old)
 bool readSuccessorNotes(const std::string& log, ParsedActionLog& notes)
 {
     if (!hasUnfinishedLog(log) || readActionLog(unfinishedLogOf(log).c_str(), notes)) return false;
-    for (int i = 0; i < actionKindCount; ++i) {
-        const auto kind = static_cast<ActionKind>(i);
+    for (const ActionKind kind : kindsFrom(ActionKind::var)) {
         const bool isNoted = kind == ActionKind::var || kind == ActionKind::mount ||
                              kind == ActionKind::cleanup || kind == ActionKind::dir;
         if (!isNoted && !notes[kind].empty()) return false;
