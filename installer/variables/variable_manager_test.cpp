@@ -109,6 +109,7 @@ TEST_F(Variables, AreExpandedInTexts)
     platform::override_environment("ZANTOR_TEST", "there");
     manager.setValue("VAR", "abcdefg");
     manager.setValue("EMPTY", "");
+    manager.setValue("ARTIST", "\u00d6zg\u00fcr");
     constexpr const char* cases[][2] = {
         {"<[VAR]>", "<abcdefg>"},
         {"[VAR:2:3]", "cde"},
@@ -119,6 +120,7 @@ TEST_F(Variables, AreExpandedInTexts)
         {"[VAR:x]", "abcdefg"},
         {"[VAR:#b:#f]", "cde"},
         {"[VAR:2:-1]", ""},
+        {"[ARTIST:0:1]|[ARTIST:1]", "\u00d6|zg\u00fcr"},
         {"[?VAR][?EMPTY][?NO]", "100"},
         {"[$ZANTOR_TEST]", "there"},
         {"[PORT]", "win"},
