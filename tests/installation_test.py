@@ -42,8 +42,8 @@ class Installation(ProductTest):
     def test_environment_variables_of_two_products(self):
         for name in ("tools", "tools2", "both"):
             (self.target / name).mkdir()
-        places = {}
-        for name, changes in (("tools2", ""), ("tools", "<Replace VarName='NOTE'>it's $(a) `b`</Replace>"
+        places, note = {}, """/say "it's $(a)" `b`"""
+        for name, changes in (("tools2", ""), ("tools", f"<Replace VarName='NOTE'>{note}</Replace>"
                                           "<Append VarName='LIST'>x;y</Append><Insert VarName='LIST'>z</Insert>")):
             places[name] = self.target / "V" / name
             packed = self.pack("", {}, changes=f"""<Environment>
@@ -54,7 +54,7 @@ class Installation(ProductTest):
                 self.assertEqual(done.stdout, success)
         self.assertIn(["ENV", "ADD", "PATH", f"{self.target}/tools"], self.log(places["tools"]))
         self.assertEqual(self.session("PATH", "NOTE", "LIST"),
-                         [f"/bin:{self.target}/tools2:{self.target}/tools", "it's $(a) `b`", "z:x:y"])
+                         [f"/bin:{self.target}/tools2:{self.target}/tools", note, "z:x:y"])
         self.assertEqual(self.uninstall(place=places["tools"]), removed)
         self.assertEqual(self.session("PATH", "NOTE"), [f"/bin:{self.target}/tools2", ""])
         self.assertEqual(self.uninstall(place=places["tools2"]), removed)
