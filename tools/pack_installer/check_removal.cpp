@@ -54,9 +54,11 @@ std::string faultOf(DescriptionReader& reader, bool isRegistered)
 
 void checkRemoval(DescriptionReader& reader)
 {
-    std::string text;
-    if (reader.description.getProductFullname(text) != 0 || reader.description.getVersionText(text) != 0)
+    std::string name, version;
+    if (reader.description.getProductFullname(name) != 0 || reader.description.getVersionText(version) != 0)
         throw Refusal("ProductDesc needs a Fullname, a MajorVersion and a MinorVersion");
+    if (name.find_first_of("\\\t\r\n") != name.npos) // no machine's list of products has such a name
+        throw Refusal("The Fullname has a backslash, a tab or a line break");
     const bool isRegistered = hasPage(reader.pages, "RegisterApplication");
     const std::string fault = faultOf(reader, isRegistered);
     if (fault.empty()) return;
