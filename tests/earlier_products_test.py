@@ -414,11 +414,14 @@ class EarlierProducts(ProductTest):
         inner = self.pack("", {}, name="Part", archive=True, dialogs="<UnregisterApplication Special='AutoNext'/>",
                           changes=f"""<Environment><Replace VarName='PART'>[DIR]</Replace></Environment>
                             <Shortcuts><Add Type='Uninstall' Dest='{self.target}'>Remove.desktop</Add></Shortcuts>""").read_bytes()
-        packed = self.pack("", {"part.bin": inner}, after="<EmbeddedInstall InstallerAlias='inner' Special='AutoNext'/>",
-                           values=f"<Value Name='inner/DIR' DataType='value'>{self.target}/part</Value>",
-                           changes="<InstallationBinary Alias='inner' WithElevatedPrivileges='0'>part.bin</InstallationBinary>")
         store, session = (self.folder / "registry" / name for name in ("user.registry", "zantor-installer.conf"))
-        self.assertEqual(self.install(packed).stdout, success)
+        for is_everybodys in 1, 0:  # the next version is for the user alone
+            packed = self.pack("", {"part.bin": inner}, after="<EmbeddedInstall InstallerAlias='inner' Special='AutoNext'/>",
+                               values=f"<Value Name='inner/DIR' DataType='value'>{self.target}/part</Value>",
+                               changes=f"<InstallationBinary Alias='inner' WithElevatedPrivileges='{is_everybodys}'>part.bin</InstallationBinary>")
+            self.assertEqual(self.install(packed).stdout, success)
+            self.assertEqual("PART" in self.registry(), is_everybodys == 1)
+            self.assertEqual("Uninstall\\Part]" in self.registry(), is_everybodys == 1)
         self.assertIn('"PART"=', store.read_text())
         self.assertIn("Uninstall\\Part]", store.read_text())
         self.assertIn("PART=", session.read_text())

@@ -11,6 +11,7 @@
 #include "installer/records/successor_notes.h"
 #include "installer/system/dialog_condition.h"
 #include "installer/system/errors.h"
+#include "installer/system/uninstall_entries.h"
 #include "platform/file.h"
 #include "platform/path.h"
 #include "utility/integer_text.h"
@@ -291,12 +292,17 @@ bool EarlierProducts::isReplaced(const std::string& name, const std::string& log
 // What fails doesn't keep the others here. The first failure is told in the end.
 void EarlierProducts::uninstallPreviousAndLegacy(InstallerUI& ui)
 {
-    std::string wish, own, failure;
+    std::string wish, own, log, failure;
     product_.description.variables.getValue(
         product_.description.controlVariableName(ControlVariable::shouldUninstall), wish);
     // An uninstaller still has the old answer.
     if (product_.isInstalled || TUtils::parseInt(wish.c_str()) == 0) {
         legacyUninstalled_ = true;
+        // What was for everybody and is for its user alone now, say, has its variables elsewhere.
+        if (!product_.isInstalled && product_.description.getProductFullname(own) == 0 &&
+            product_.description.getInstallLogFile(log) == 0 &&
+            isInstalledForAll(own, log) == !product_.settings.machineWide)
+            uninstallIntegrated(ui, own, log, true);
         return;
     }
     if (product_.description.getProductFullname(own) != 0)

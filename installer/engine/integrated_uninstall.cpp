@@ -63,6 +63,8 @@ void EarlierProducts::uninstallIntegrated(InstallerUI& ui, const std::string& na
     else
         takeFoldersOf(other.log);
     removeOtherEntries(entries, name);
+    if (other.settings.machineWide != product_.settings.machineWide)
+        other.system.unregisterApplication(name.c_str()); // the new entry comes to another list
     if (result != 0) throw InstallerError("%s could not be removed completely.", name.c_str());
 }
 

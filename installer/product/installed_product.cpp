@@ -107,7 +107,7 @@ void findStore(Product& product)
     std::string name, log;
     product.description.getProductFullname(name);
     product.description.getInstallLogFile(log);
-    if (isInstalledForUser(name, log)) product.settings.machineWide = false;
+    product.settings.machineWide = isInstalledForAll(name, log).value_or(product.settings.machineWide);
 }
 
 void initUninstallFromLog(Product& product, PConsole* console)

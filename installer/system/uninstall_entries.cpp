@@ -60,15 +60,16 @@ registry_key findUninstallEntry(bool machineWide, std::string_view name, bool vi
     return platform::find_registry_place(uninstallEntryKey(machineWide, name, view32));
 }
 
-bool isInstalledForUser(std::string_view name, std::string_view log)
+std::optional<bool> isInstalledForAll(std::string_view name, std::string_view log)
 {
-    const auto isIn = [&](bool machineWide) {
+    for (const bool machineWide : {true, false}) {
+        const registry_key entry = findUninstallEntry(machineWide, name);
         registry_value value;
-        return platform::read_registry_value(findUninstallEntry(machineWide, name), "UninstallString",
-                                             value) == 0 &&
-               actionLogOf(value.data) == log;
-    };
-    return isIn(false) && !isIn(true);
+        if (platform::read_registry_value(entry, "UninstallString", value) == 0 &&
+            actionLogOf(value.data) == log)
+            return machineWide;
+    }
+    return {};
 }
 
 std::string actionLogOf(std::string_view uninstallCommand)
