@@ -115,7 +115,8 @@ class Installation(ProductTest):
         self.assertEqual((ini.read_bytes().decode(), self.left()), (old, ["app.ini"]))
 
     def test_lines_are_added_to_a_file_and_taken_back(self):
-        conf, groups = self.target / "host.conf", "2\nb\nc\n2\nnew 1\nnew 2\n1\nend\n1\nlast\n"
+        """Those of the last group have no place there."""
+        conf, groups = self.target / "host.conf", "2\nb\nc\n2\nnew 1\nnew 2\n1\nend\n1\nlast\n1\nnone\n1\nnever\n"
         old = b"a\r\nb\r\n" + b"x" * 3000 + b"\r\nb\r\nc\r\nd\r\nend"
         changes = f"<ModifyFiles><File Path='{conf}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>"
         packed = self.pack("<FN Dest='[DIR]'>lines</FN>", {"lines": groups}, changes=changes)
@@ -455,7 +456,7 @@ class Installation(ProductTest):
         menu.mkdir()
         (menu / "Old.desktop").write_text("another product's")
         before = {path: path.read_bytes() for path in self.target.rglob("*") if path.is_file()}
-        packed = self.pack("<FN Dest='[DIR]'>lines</FN>", {"lines": "1\na\n1\nb\n"}, changes=f"""
+        packed = self.pack("<FN Dest='[DIR]'>lines</FN>", {"lines": "1\na\n1\nb\n1\nnone\n1\nnever\n"}, changes=f"""
           <IniFiles><Add FileName='{ini}' Section='S' Key='B'>1</Add></IniFiles>
           <ModifyFiles><File Path='{conf}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>
           <Shortcuts><Add Type='File' Dest='{menu}' Target='/bin/echo'>New.desktop</Add>

@@ -96,7 +96,8 @@ bool Neighbours::isThere(const LaterChange& change) const
     FileLineModifier file;
     if (!readInsertionGroups(change.lines, groups) || !file.open(change.path)) return true;
     const std::string text = file.text();
-    return file.removeInsertions(groups) && file.text() != text;
+    file.removeInsertions(groups);
+    return file.text() != text;
 }
 
 std::vector<LaterChange> Neighbours::findChangesSince(std::int64_t time) const

@@ -40,8 +40,8 @@ bool isInserted(std::string_view line, std::string_view before, const std::vecto
         !file.open(std::string(fields[2])))
         return true;
     const std::string text = file.text();
-    return file.removeInsertions(groups, findInsertions(std::string(fields[2]), others)) &&
-           file.text() != text;
+    file.removeInsertions(groups, findInsertions(std::string(fields[2]), others));
+    return file.text() != text;
 }
 
 // They may have replaced it since.
