@@ -251,20 +251,29 @@ class Neighbours(ProductTest):
         self.remove("C")  # it brings back what it has replaced, and B needs no more
         self.assertIn(value + "\n", self.store.read_text())
 
-    def test_file_that_one_replaces_and_others_change(self):
+    def test_file_that_some_replace_and_others_change(self):
         """The user's file returns with the changes of those who stay, and in the end without any."""
         old, ends = "[Studio]\nHome=the user's\n# plugins\n", "<UnregisterApplication Special='AutoNext'/>"
+        replaces = f"<FN Dest='{self.target}' BackupExisting='1'>studio.ini</FN>"
+        sets_home = f"<IniFiles><Add FileName='{self.ini}' Section='Studio' Key='Home'>{{}}</Add></IniFiles>"
+        dies = "<AdditionalInstall><RunProgram Wait='1' Arguments='-c &quot;kill -9 $PPID&quot;'>/bin/sh</RunProgram></AdditionalInstall>"
+        of_r = {"studio.ini": "[Studio]\nHome=of R\n# plugins\nR=1\n"}
         for name, sets, files, changes in (
-                ("R", f"<FN Dest='{self.target}' BackupExisting='1'>studio.ini</FN>", {"studio.ini": "[Studio]\nHome=of R\n# plugins\nR=1\n"}, ""),
-                ("A", "", {}, f"<IniFiles><Add FileName='{self.ini}' Section='Studio' Key='Home'>of A</Add></IniFiles>"),
+                ("R", replaces, of_r, ""), ("R2", replaces, of_r, sets_home.format("of R2")), ("R3", replaces, of_r, sets_home.format("of R3") + dies),
+                ("A", "", {}, sets_home.format("of A")),
                 ("B", "<FN Dest='[DIR]'>lines</FN>", {"lines": "1\n# plugins\n1\nB"}, f"<ModifyFiles><File Path='{self.ini}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>")):
-            self.pack(sets, files, name=name, changes=changes, dialogs=ends, after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / f"{name}.run")
-        for steps in ("+R+A+B-R-A-B", "+R+A+R+B-R-B-A", "+A+B+R-A-R-B", "+A+B+R+A+B-B-R-A"):
+            self.pack(sets, files, name=name[0], changes=changes, dialogs=ends, after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / f"{name}.run")
+        for steps in ("+R+A+B-R-A-B", "+R+A+R+B-R-B-A", "+A+B+R-A-R-B", "+A+B+R+A+B-B-R-A", "+R+R2-R", "+R+B+R2-B-R", "+R+R3-R", "+R+R3+R2-R"):
             self.ini.write_text(old)
-            for step, name in zip(steps[::2], steps[1::2]):
-                (self.add if step == "+" else self.remove)(name)
+            for step, name in re.findall("([+-])(.[23]?)", steps):
+                if step == "-":
+                    self.remove(name)
+                else:
+                    done = self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/{name[0]}", installer=self.folder / f"{name}.run")
+                    self.assertEqual(done.stdout == success, name != "R3", done.stderr)
+                left = steps.partition(step + name)[2]
                 if step + name == "-R":
-                    self.assertEqual("\nB\n" in self.ini.read_text(), "-B" in steps.partition("-R")[2], steps)
+                    self.assertEqual("\nB\n" in self.ini.read_text(), "-B" in left, steps)
             self.assertEqual(self.ini.read_text(), old, steps)
 
     def test_value_that_a_cut_off_removal_has_taken_back(self):

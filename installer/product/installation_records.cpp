@@ -150,6 +150,7 @@ void InstallationRun::placeLog()
     all.insert(path);
     for (const std::string& log : all) {
         const ParsedActionLog unfinished = addUnfinishedLog(log, olderLog_, log_);
+        std::ranges::move(neighbours_->findChangesIn(unfinished), std::back_inserter(cutOffChanges_));
         for (const auto& lines : unfinished.lines)
             for (const TUtils::CharString& line : lines)
                 if (isFile(line.view())) // it isn't in the new log yet
@@ -300,6 +301,9 @@ void InstallationRun::readOlderBackup()
         const std::string place = neighbours_->placeOf(record.path);
         olderRecords_.emplace(place, std::move(record));
     }
+    for (const LaterChange& change : cutOffChanges_)
+        if (const auto others = changesInOurs(change.path, cutOffChanges_))
+            noteInstalled(change.path, *others);
 }
 
 void InstallationRun::backUp(std::vector<File>& batch)
@@ -367,9 +371,22 @@ ErrorCode InstallationRun::keepForFailure(const File& file)
     return backupForFailure_.addFile(file.path.c_str(), &file.content);
 }
 
-void InstallationRun::noteInstalled(const std::string& path)
+std::optional<std::vector<LaterChange>>
+InstallationRun::changesInOurs(const std::string& path, const std::vector<LaterChange>& cutOff) const
 {
-    const auto sum = sumOfFile(path.c_str());
+    if (replaced_.contains(path)) return std::vector<LaterChange>();
+    const auto older = olderRecords_.find(neighbours_->placeOf(path));
+    if (older == olderRecords_.end()) return {};
+    if (older->second.isInstalled(sumOfFile(path.c_str()))) return std::vector<LaterChange>();
+    std::vector<LaterChange> changes = neighbours_->findLaterChanges(older->second, cutOff);
+    if (changes.empty()) return {}; // its user has changed it
+    std::erase_if(changes, [](const LaterChange& change) { return change.isOurs; });
+    return changes;
+}
+
+void InstallationRun::noteInstalled(const std::string& path, const std::vector<LaterChange>& others)
+{
+    const auto sum = neighbours_->sumWithout(path, others);
     if (!sum) return;
     backup_.changeInstalled(path, *sum).release();
     backupForFailure_.changeInstalled(path, *sum).release();

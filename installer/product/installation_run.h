@@ -65,7 +65,12 @@ class InstallationRun
     TUtils::ErrorCode backUp(File& file);
     TUtils::ErrorCode keepForFailure(const File& file);
     void flushFiles();
-    void noteInstalled(const std::string& path); // what has replaced a file that was backed up
+    // What others have changed in a file that this run or an earlier one has put over an old one. None for
+    // other files.
+    std::optional<std::vector<LaterChange>> changesInOurs(const std::string& path,
+                                                          const std::vector<LaterChange>& cutOff = {}) const;
+    // What has replaced a file that was backed up.
+    void noteInstalled(const std::string& path, const std::vector<LaterChange>& others = {});
 
     // The system around the files. Each step is false when something in it has failed. system_steps.cpp
     void changeSystem();
@@ -135,7 +140,8 @@ class InstallationRun
     std::map<std::string, std::string> olderFiles_; // its lines for them and for shortcuts, by place
     BackupFile olderBackup_;
     std::unordered_map<std::string, BackupFile::Record> olderRecords_; // by place
-    std::optional<Neighbours> neighbours_;                             // as they were at the start
+    std::vector<LaterChange> cutOffChanges_;     // in text files, by runs that were cut off
+    std::optional<Neighbours> neighbours_;       // as they were at the start
     std::vector<std::string> lostFiles_;         // in the place of those whose log is lost
     std::vector<std::string> overtakenLines_;    // of the older log
     std::set<std::string> replaced_;             // by this run

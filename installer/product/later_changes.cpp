@@ -29,8 +29,20 @@ void Neighbours::takeBack(const LaterChange& change, const std::string& copy,
     system_.undoIniChange(value.record().c_str(), nullptr);
 }
 
+LaterChange Neighbours::takeLastBack(std::vector<LaterChange>& changes, const std::string& copy) const
+{
+    LaterChange change = std::move(changes.back());
+    changes.pop_back();
+    std::vector<std::string> others;
+    for (const LaterChange& other : changes)
+        if (!other.value) others.push_back(other.lines);
+    takeBack(change, copy, others);
+    return change;
+}
+
 // Takes them back in a copy, the last one first, until that is what was installed.
-std::vector<LaterChange> Neighbours::findLaterChanges(const BackupFile::Record& record) const
+std::vector<LaterChange> Neighbours::findLaterChanges(const BackupFile::Record& record,
+                                                      const std::vector<LaterChange>& ours) const
 {
     const auto [first, last] = edits_.equal_range(placeOf(record.path));
     std::vector<LaterChange> changes;
@@ -44,6 +56,8 @@ std::vector<LaterChange> Neighbours::findLaterChanges(const BackupFile::Record& 
         if ((change.value && change.value->written) || !change.lines.empty())
             changes.push_back(std::move(change));
     }
+    for (const LaterChange& change : ours)
+        if (placeOf(change.path) == placeOf(record.path)) changes.emplace_back(change).isOurs = true;
     if (changes.empty()) return {};
     const TemporaryFile temporary;
     const std::string& copy = temporary.path();
@@ -55,17 +69,24 @@ std::vector<LaterChange> Neighbours::findLaterChanges(const BackupFile::Record& 
     const auto isInstalled = [&] { return record.isInstalled(sumOfFile(copy.c_str())); };
     std::vector<LaterChange> found;
     while (isCopied && !changes.empty() && !isInstalled()) {
-        LaterChange change = std::move(changes.back());
-        changes.pop_back();
         const auto before = sumOfFile(copy.c_str());
-        std::vector<std::string> others;
-        for (const LaterChange& other : changes)
-            if (!other.value) others.push_back(other.lines);
-        takeBack(change, copy, others);
+        LaterChange change = takeLastBack(changes, copy);
         if (sumOfFile(copy.c_str()) != before) found.insert(found.begin(), std::move(change));
     }
     if (!isInstalled()) found.clear();
     return found;
+}
+
+std::optional<ContentSum> Neighbours::sumWithout(const std::string& path,
+                                                 std::vector<LaterChange> changes) const
+{
+    if (changes.empty()) return sumOfFile(path.c_str());
+    const TemporaryFile temporary;
+    const std::string& copy = temporary.path();
+    if (copy.empty() || copyWhole(path, copy)) return {};
+    while (!changes.empty())
+        takeLastBack(changes, copy);
+    return sumOfFile(copy.c_str());
 }
 
 void Neighbours::repeat(const std::vector<LaterChange>& changes)

@@ -19,6 +19,7 @@ struct LaterChange {
     std::string lines;
     std::optional<ListedText> text = {};
     std::string oldFile = {}; // or what has the whole content that was there before
+    bool isOurs = false;      // of a run of this product that was cut off
 };
 
 // What was cut off while it changed the records of products ends, and files that an installation had replaced
@@ -84,8 +85,11 @@ class Neighbours
     // The groups of lines that other products have added to this file.
     std::vector<std::string> insertionsInto(const std::string& path) const;
     // All that makes the difference between what has replaced an old file and what is there now, the first
-    // one first. Nothing when somebody else has edited it, too.
-    std::vector<LaterChange> findLaterChanges(const BackupFile::Record& record) const;
+    // one first. Nothing when somebody else has edited it, too. `ours` are in none of the logs.
+    std::vector<LaterChange> findLaterChanges(const BackupFile::Record& record,
+                                              const std::vector<LaterChange>& ours = {}) const;
+    // What the file holds without these.
+    std::optional<ContentSum> sumWithout(const std::string& path, std::vector<LaterChange> changes) const;
     void repeat(const std::vector<LaterChange>& changes); // in the old file, which is back
     // What others have changed after that time, and what they have added to lists and files, as far as it's
     // there now. An older version that returns with all as it was may take it back.
@@ -144,6 +148,7 @@ class Neighbours
                                      RecordChanges& changes) const;
     void takeBack(const LaterChange& change, const std::string& copy,
                   const std::vector<std::string>& others) const;
+    LaterChange takeLastBack(std::vector<LaterChange>& changes, const std::string& copy) const;
     std::string takeSetting(ActionKind kind, const SettingChange& gone);
     void takeSection(const SettingChange& gone);
     std::string takeText(const ListedText& gone);

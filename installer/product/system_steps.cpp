@@ -217,6 +217,7 @@ bool InstallationRun::updateIniFiles()
         const std::string file = expandPlace(fileName);
         const std::string section = expand(child.get("Section")), key = expand(child.get("Key"));
         bool isLogged = false;
+        const auto others = changesInOurs(file);
         const auto log = [&](const std::string& undo) {
             return isLoggedAlready(olderLog_, ActionKind::ini, undo) ||
                    (isLogged = !actions_.addRecord("INI", claimLost(ActionKind::ini, undo, key)) &&
@@ -224,7 +225,7 @@ bool InstallationRun::updateIniFiles()
         };
         if (product_.system.changeIniFile(file.c_str(), section.c_str(), key.c_str(), value.c_str(), log,
                                           &ui_, isPath, expand(child.get("BeforeKey")).c_str())) {
-            if (replaced_.contains(file)) noteInstalled(file);
+            if (others) noteInstalled(file, *others);
             return true;
         }
         if (isLogged) actions_.takeLastBack();
@@ -272,6 +273,7 @@ bool InstallationRun::modifyFiles()
         const std::string record =
             isLogged ? std::string(recordOf(logged->view())) : "ADDAFTER\t" + path + "\t" + source;
         const std::vector<std::string> others = neighbours_->insertionsInto(path);
+        const auto inOurs = changesInOurs(path);
         if (isLogged) removeInsertedLines(path, olderLog_.insertions[record], others);
         if (product_.isLogLost && lines) removeInsertedLines(path, *lines, others); // see lost_changes.cpp
         if (lines && actions_.addInsertion(record, *lines)) lines.reset(); // nothing could take them back
@@ -279,7 +281,7 @@ bool InstallationRun::modifyFiles()
         // Taken back twice, it would cost the file's owner lines that are the same.
         const auto change = [&] { return product_.system.modifyFileAddAfter(path.c_str(), lines, &ui_); };
         const bool isChanged = isLogged ? change() : makeLogged("MODIFYFILE", record, change);
-        if (isChanged && replaced_.contains(path)) noteInstalled(path);
+        if (isChanged && inOurs) noteInstalled(path, *inOurs);
         if (!isChanged) {
             actions_.addRecord("MODIFYFILE", "").release();
             PConsole::print(log_, "ERROR: Modifying files: \"%s\"", path.c_str());

@@ -72,7 +72,7 @@ class UninstallationRun
     void noteFolders(const std::string& log);
     bool readCurrentLog(const std::string& path);
     void findMadeFiles();
-    void findLaterChanges(const Neighbours& neighbours);
+    void findLaterChanges(const Neighbours& neighbours, const ParsedActionLog& cutOff);
     bool settleOthers();
     bool leaveToNeighbours(const std::string& installedLog);
     void leaveAbsentDisks();
@@ -290,15 +290,16 @@ void UninstallationRun::findMadeFiles()
         }
 }
 
-void UninstallationRun::findLaterChanges(const Neighbours& neighbours)
+void UninstallationRun::findLaterChanges(const Neighbours& neighbours, const ParsedActionLog& cutOff)
 {
+    const std::vector<LaterChange> ours = neighbours.findChangesIn(cutOff);
     BackupFile backup;
     std::vector<BackupFile::Record> records;
     if (backup.openForRead(actions_.backupPath.c_str()) == 0) backup.readRecords(records);
     for (const BackupFile::Record& record : records)
-        for (LaterChange& change : neighbours.findLaterChanges(record)) {
+        for (LaterChange& change : neighbours.findLaterChanges(record, ours)) {
             backup_.acceptChanged(record.path);
-            laterChanges_.push_back(std::move(change));
+            if (!change.isOurs) laterChanges_.push_back(std::move(change));
         }
 }
 
@@ -343,9 +344,10 @@ bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
                  " can't be written: " + error.newest()->message);
             return false;
         }
-    if (!installedLog.empty()) addUnfinishedLog(installedLog, actions_, log_);
+    ParsedActionLog cutOff;
+    if (!installedLog.empty()) cutOff = addUnfinishedLog(installedLog, actions_, log_);
     findMadeFiles();
-    findLaterChanges(neighbours);
+    findLaterChanges(neighbours, cutOff);
     const AbsentDisks absent(actions_);
     const auto leave = [&](ActionKind kind) {
         TUtils::CharStringArray& lines = actions_[kind];
