@@ -257,13 +257,14 @@ class Neighbours(ProductTest):
         replaces = f"<FN Dest='{self.target}' BackupExisting='1'>studio.ini</FN>"
         sets_home = f"<IniFiles><Add FileName='{self.ini}' Section='Studio' Key='Home'>{{}}</Add></IniFiles>"
         dies = "<AdditionalInstall><RunProgram Wait='1' Arguments='-c &quot;kill -9 $PPID&quot;'>/bin/sh</RunProgram></AdditionalInstall>"
-        of_r = {"studio.ini": "[Studio]\nHome=of R\n# plugins\nR=1\n"}
+        of_r, of_s = ({"studio.ini": f"[Studio]\nHome=of {name}\n# plugins\n{name}=1\n"} for name in "RS")
         for name, sets, files, changes in (
                 ("R", replaces, of_r, ""), ("R2", replaces, of_r, sets_home.format("of R2")), ("R3", replaces, of_r, sets_home.format("of R3") + dies),
-                ("A", "", {}, sets_home.format("of A")),
+                ("S", replaces, of_s, ""), ("A", "", {}, sets_home.format("of A")),
                 ("B", "<FN Dest='[DIR]'>lines</FN>", {"lines": "1\n# plugins\n1\nB"}, f"<ModifyFiles><File Path='{self.ini}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>")):
             self.pack(sets, files, name=name[0], changes=changes, dialogs=ends, after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / f"{name}.run")
-        for steps in ("+R+A+B-R-A-B", "+R+A+R+B-R-B-A", "+A+B+R-A-R-B", "+A+B+R+A+B-B-R-A", "+R+R2-R", "+R+B+R2-B-R", "+R+R3-R", "+R+R3+R2-R"):
+        for steps in ("+R+A+B-R-A-B", "+R+A+R+B-R-B-A", "+A+B+R-A-R-B", "+A+B+R+A+B-B-R-A", "+R+R2-R", "+R+B+R2-B-R", "+R+R3-R", "+R+R3+R2-R",
+                      "+R2+S-R-S", "+R+A+B+S-R-S-A-B", "+R+A+B+S-R-A-B-S"):
             self.ini.write_text(old)
             for step, name in re.findall("([+-])(.[23]?)", steps):
                 if step == "-":
@@ -272,7 +273,7 @@ class Neighbours(ProductTest):
                     done = self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/{name[0]}", installer=self.folder / f"{name}.run")
                     self.assertEqual(done.stdout == success, name != "R3", done.stderr)
                 left = steps.partition(step + name)[2]
-                if step + name == "-R":
+                if step == "-" and name in "RS" and "-R" not in left and "-S" not in left:
                     self.assertEqual("\nB\n" in self.ini.read_text(), "-B" in left, steps)
             self.assertEqual(self.ini.read_text(), old, steps)
 

@@ -41,8 +41,9 @@ LaterChange Neighbours::takeLastBack(std::vector<LaterChange>& changes, const st
 }
 
 // Takes them back in a copy, the last one first, until that is what was installed.
-std::vector<LaterChange> Neighbours::findLaterChanges(const BackupFile::Record& record,
-                                                      const std::vector<LaterChange>& ours) const
+std::vector<LaterChange> Neighbours::findLaterChangesIn(const std::string& content,
+                                                        const BackupFile::Record& record,
+                                                        const std::vector<LaterChange>& ours) const
 {
     const auto [first, last] = edits_.equal_range(placeOf(record.path));
     std::vector<LaterChange> changes;
@@ -65,7 +66,7 @@ std::vector<LaterChange> Neighbours::findLaterChanges(const BackupFile::Record& 
     // Each product adds its lines after its values.
     std::ranges::stable_sort(
         changes, {}, [](const LaterChange& change) { return change.value ? change.value->time : INT64_MAX; });
-    const bool isCopied = !copyWhole(record.path, copy);
+    const bool isCopied = !copyWhole(content, copy);
     const auto isInstalled = [&] { return record.isInstalled(sumOfFile(copy.c_str())); };
     std::vector<LaterChange> found;
     while (isCopied && !changes.empty() && !isInstalled()) {
@@ -89,23 +90,28 @@ std::optional<ContentSum> Neighbours::sumWithout(const std::string& path,
     return sumOfFile(copy.c_str());
 }
 
-void Neighbours::repeat(const std::vector<LaterChange>& changes)
+void Neighbours::repeat(const std::vector<LaterChange>& changes, const std::string& copy, std::int64_t before)
 {
     for (const LaterChange& change : changes) {
         if (!change.value) {
+            const std::string& file = copy.empty() ? change.path : copy;
             std::vector<std::string> others = insertionsInto(change.path);
             std::erase(others, change.lines);
-            removeInsertedLines(change.path, change.lines, others); // the old file may have them already
-            system_.modifyFileAddAfter(change.path.c_str(), change.lines, nullptr);
+            removeInsertedLines(file, change.lines, others); // the old file may have them already
+            system_.modifyFileAddAfter(file.c_str(), change.lines, nullptr);
             continue;
         }
         const SettingChange& value = *change.value;
         const auto log = [&](const std::string& undo) {
-            noteRepeated(value, undo);
+            auto repeated = SettingChange::read(value.kind, undo);
+            if (!repeated) return false;
+            repeated->place = value.place;
+            if (before > 0) repeated->time = before - (&changes.back() + 1 - &change);
+            noteRepeated(value, repeated->record());
             return true;
         };
-        system_.changeIniFile(value.place[0].c_str(), value.place[1].c_str(), value.place[2].c_str(),
-                              value.written->c_str(), log, nullptr, false, nullptr);
+        system_.changeIniFile((copy.empty() ? value.place[0] : copy).c_str(), value.place[1].c_str(),
+                              value.place[2].c_str(), value.written->c_str(), log, nullptr, false, nullptr);
     }
 }
 
@@ -249,15 +255,49 @@ void Neighbours::takeFromOldFiles(const LaterChange& change)
     }
 }
 
-ErrorCode Neighbours::changeOldFiles(const std::string& backup, const OldFileChanges& files,
-                                     RecordChanges& changes) const
+// A file that the heir has found as this product has left it goes from there whole, and the old one comes.
+// What others had changed in it before the heir replaced it goes over to the old one.
+ErrorCode Neighbours::changeBackup(InstalledLog& log, RecordChanges& changes)
 {
-    std::set<std::string> paths;
-    for (const auto& [path, edits] : files)
-        paths.insert(path);
+    const std::string backup = log.backupPath();
+    const BackupFile::Inheritance& inherited = heirs_[&log];
+    OldFileChanges& ours = changedOldFiles_[&log];
+    OldFileChanges others;
+    BackupFile own;
+    std::vector<BackupFile::Record> records;
+    if (own.openForRead(ownBackup_.c_str()) == 0) own.readRecords(records);
     const auto edit = [&](const std::string& path, const std::string& copy) {
-        for (const LaterChange& change : files.at(path))
+        const auto file = inherited.find(path);
+        const auto record = std::ranges::find(records, file == inherited.end() ? "" : file->second.path,
+                                              &BackupFile::Record::path);
+        if (record != records.end()) {
+            std::vector<LaterChange> theirs = findLaterChangesIn(copy, *record, {});
+            if (!theirs.empty()) others[path] = theirs;
+            while (!theirs.empty())
+                takeLastBack(theirs, copy);
+            if (record->isInstalled(sumOfFile(copy.c_str()))) return;
+        }
+        for (const LaterChange& change : ours[path])
             takeBack(change, copy, insertionsInto(path));
     };
-    return BackupFile::change(backup, paths, edit, changes);
+    const auto repeatIn = [&](const std::string& path, const std::string& copy) {
+        const auto [first, last] = files_.equal_range(placeOf(path));
+        const auto line =
+            std::find_if(first, last, [&](const auto& file) { return file.second.log == &log; });
+        const auto found = WrittenLine::find(log.lines()[line->second.index].text);
+        repeat(others.at(path), copy, found ? found->time : 0);
+    };
+    std::set<std::string> paths;
+    for (const auto& [path, edits] : ours)
+        paths.insert(path);
+    for (const auto& [path, file] : inherited)
+        if (edits_.contains(placeOf(path))) paths.insert(path);
+    if (!paths.empty())
+        if (auto error = BackupFile::change(backup, paths, edit, changes)) return error;
+    if (inherited.empty()) return {};
+    if (auto error = BackupFile::passOn(ownBackup_, backup, inherited, changes)) return error;
+    paths.clear();
+    for (const auto& [path, edits] : others)
+        paths.insert(path);
+    return paths.empty() ? ErrorCode() : BackupFile::change(backup, paths, repeatIn, changes);
 }

@@ -667,18 +667,19 @@ ErrorCode Neighbours::leaveReplaced(const ParsedActionLog& unfinished, const std
 
 ErrorCode Neighbours::prepare(RecordChanges& changes, ChangedRecords* old)
 {
+    const auto keep = [&](const InstalledLog& log, const std::string& backup) {
+        return !old || old->keep(log.path(), backup)
+                   ? ErrorCode()
+                   : ErrorCode::make("Neighbours::prepare", -1, "%s can't be saved", log.path().c_str());
+    };
     for (InstalledLog& log : logs_) {
-        const auto heir = heirs_.find(&log);
-        const auto oldFiles = changedOldFiles_.find(&log);
-        const bool isHeir = heir != heirs_.end(), hasOldFiles = oldFiles != changedOldFiles_.end();
-        if (!isHeir && !isChanged(log)) continue;
-        const std::string backup = isHeir || hasOldFiles ? log.backupPath() : "";
-        if (old && !old->keep(log.path(), backup))
-            return ErrorCode::make("Neighbours::prepare", -1, "%s can't be saved", log.path().c_str());
-        if (hasOldFiles)
-            if (auto error = changeOldFiles(backup, oldFiles->second, changes)) return error;
-        if (isHeir)
-            if (auto error = BackupFile::passOn(ownBackup_, backup, heir->second, changes)) return error;
+        if (!heirs_.contains(&log) && !changedOldFiles_.contains(&log)) continue;
+        if (auto error = keep(log, log.backupPath())) return error;
+        if (auto error = changeBackup(log, changes)) return error; // may change other logs
+    }
+    for (InstalledLog& log : logs_) {
+        if (!heirs_.contains(&log) && !isChanged(log)) continue;
+        if (auto error = keep(log, "")) return error;
         if (auto error = changes.write(log.path(), log.text())) return error;
     }
     return {};

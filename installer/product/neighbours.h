@@ -87,10 +87,15 @@ class Neighbours
     // All that makes the difference between what has replaced an old file and what is there now, the first
     // one first. Nothing when somebody else has edited it, too. `ours` are in none of the logs.
     std::vector<LaterChange> findLaterChanges(const BackupFile::Record& record,
-                                              const std::vector<LaterChange>& ours = {}) const;
+                                              const std::vector<LaterChange>& ours = {}) const
+    {
+        return findLaterChangesIn(record.path, record, ours);
+    }
     // What the file holds without these.
     std::optional<ContentSum> sumWithout(const std::string& path, std::vector<LaterChange> changes) const;
-    void repeat(const std::vector<LaterChange>& changes); // in the old file, which is back
+    // In the old file, which is back, or in a copy of it, as whoever has replaced it at that time keeps it.
+    void repeat(const std::vector<LaterChange>& changes, const std::string& copy = {},
+                std::int64_t before = 0);
     // What others have changed after that time, and what they have added to lists and files, as far as it's
     // there now. An older version that returns with all as it was may take it back.
     std::vector<LaterChange> findChangesSince(std::int64_t time) const;
@@ -144,8 +149,9 @@ class Neighbours
     {
         return log.isChanged() || changedOldFiles_.contains(&log);
     }
-    TUtils::ErrorCode changeOldFiles(const std::string& backup, const OldFileChanges& files,
-                                     RecordChanges& changes) const;
+    TUtils::ErrorCode changeBackup(InstalledLog& log, RecordChanges& changes);
+    std::vector<LaterChange> findLaterChangesIn(const std::string& content, const BackupFile::Record& record,
+                                                const std::vector<LaterChange>& ours) const;
     void takeBack(const LaterChange& change, const std::string& copy,
                   const std::vector<std::string>& others) const;
     LaterChange takeLastBack(std::vector<LaterChange>& changes, const std::string& copy) const;
