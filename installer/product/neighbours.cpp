@@ -123,24 +123,37 @@ Restored restoreUnfinished(SystemOperations& system, const std::string& log, con
     }
     PConsole::print(console, "The last installation was cut off. Its backup is restored: %s", path.c_str());
     const std::vector<std::string> logs = system.findInstallLogs();
-    std::set<std::string> others;
+    std::set<std::string> others, waiting;
+    const auto needed = [&] {
+        failure = "ERROR: Another installer has replaced " + *waiting.begin() + " and isn't done";
+        return Restored::needed;
+    };
     // What can't be found would count as never made, and old files would come back below the disk.
     if (const auto changes = takeAbsentChanges(unfinished); !changes.empty()) {
         failure = "FAILED to bring back what the last installation has replaced: no disk is mounted in " +
                   changes[0].disk + "." + wayOutOf(path);
         return Restored::failed;
     }
+    const Neighbours installed(system, unfinished, Neighbours::Unfinished::restored);
     for (const std::string& other : logs) {
         ParsedActionLog theirs;
         if (other == log || !hasUnfinishedLog(other) ||
             readActionLog(unfinishedLogOf(other).c_str(), theirs) || theirs.backupPath.empty())
             continue;
-        const auto replaced =
-            BackupFile::findReplaced(path, std::string(theirs.backupPath.view()) + BackupFile::unfinished);
-        if (replaced.empty()) continue;
-        failure = "ERROR: Another installer has replaced " + *replaced.begin() + " and isn't done";
-        return Restored::needed;
+        const std::string part = std::string(theirs.backupPath.view()) + BackupFile::unfinished;
+        const bool goesOn = !SavedProduct::isAbandoned(part);
+        const auto isLast = [&](const std::string& file) {
+            return !goesOn && !installed.haveFile(installed.placeOf(file));
+        };
+        const std::set<std::string> replaced = BackupFile::findReplaced(path, part, isLast);
+        waiting.insert(replaced.begin(), replaced.end());
+        if (goesOn && !replaced.empty()) return needed();
     }
+    // Each of two that were cut off may have replaced files of the other: the rest returns all the same.
+    for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
+        for (int i = unfinished[kind].length() - 1; i >= 0; --i)
+            if (waiting.contains(pathIn(firstLineOf(unfinished[kind][i].view()))))
+                unfinished[kind].removeAt(i);
     if (unfinished.lineCount > 0) {
         ErrorCode error = TUtils::systemFailure("restoreUnfinished", InstalledLog::noteUnmade(log, logs));
         for (const std::string& part : {path + BackupFile::forFailure, path}) {
@@ -153,7 +166,9 @@ Restored restoreUnfinished(SystemOperations& system, const std::string& log, con
             return Restored::needed;
         }
     }
-    if (BackupFile::restoreUnfinished(path, console, failure, others)) return Restored::done;
+    others.insert(waiting.begin(), waiting.end());
+    if (BackupFile::restoreUnfinished(path, console, failure, others, !waiting.empty()))
+        return waiting.empty() ? Restored::done : needed();
     failure += "." + wayOutOf(path);
     return Restored::failed;
 }

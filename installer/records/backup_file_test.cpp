@@ -89,4 +89,28 @@ TEST(BackupFile, CutAnywhereItHarmsNoFile)
     }
 }
 
+// Each of them has replaced the other's file.
+TEST(BackupFile, TwoThatWereCutOffTakeTurns)
+{
+    scratch_folder scratch;
+    BackupFile first, second; // without an end
+    const std::string paths[] = {scratch / "first", scratch / "second"};
+    ASSERT_FALSE(first.openForWrite(paths[0].c_str()));
+    ASSERT_FALSE(second.openForWrite(paths[1].c_str()));
+    for (const char* name : {"a", "b"})
+        scratch.write(name, "mine");
+    replace(scratch, first, "a", "of the first");
+    replace(scratch, second, "b", "of the second");
+    replace(scratch, first, "b", "of the first");
+    replace(scratch, second, "a", "of the second");
+    ASSERT_FALSE(first.flush());
+    ASSERT_FALSE(second.flush());
+    for (const int one : {0, 1, 0}) {
+        std::string failure;
+        const auto waiting = BackupFile::findReplaced(paths[one], paths[1 - one], [](auto&) { return true; });
+        EXPECT_TRUE(BackupFile::restoreUnfinished(paths[one], nullptr, failure, waiting, !waiting.empty()));
+    }
+    EXPECT_EQ(scratch.read("a") + scratch.read("b"), "minemine");
+}
+
 } // namespace
