@@ -81,24 +81,25 @@ std::string wayOutOf(const std::string& backup)
 
 } // namespace
 
-void settleUnfinished(SystemOperations& system, PConsole* console)
+std::map<std::string, std::string> settleUnfinished(SystemOperations& system, PConsole* console)
 {
     std::vector<std::string> paths = system.findInstallLogs();
     const auto isUnfinished = [](const std::string& path) {
         return hasUnfinishedLog(path) || RecordChanges::isUnfinished(path);
     };
-    if (std::ranges::none_of(paths, isUnfinished)) return; // without waiting for others
+    if (std::ranges::none_of(paths, isUnfinished)) return {}; // without waiting for others
     const ChangeLock lock; // installations that begin are as good as cut off until they have their records
     paths = system.findInstallLogs();
     for (const std::string& path : paths)
         RecordChanges::finish(path);
     // Of two that were cut off, one may have replaced the other's files: that one is restored first.
     std::erase_if(paths, [](const std::string& path) { return !hasUnfinishedLog(path); });
+    std::map<std::string, std::string> reasons;
     for (std::size_t count = 0; count < paths.size(); ++count)
-        for (const std::string& path : paths) {
-            std::string failure;
-            restoreUnfinished(system, path, {}, console, failure);
-        }
+        for (const std::string& path : paths)
+            if (restoreUnfinished(system, path, {}, console, reasons[path]) == Restored::done)
+                reasons.erase(path);
+    return reasons;
 }
 
 Restored restoreUnfinished(SystemOperations& system, const std::string& log, const std::string& backup,
@@ -228,7 +229,8 @@ std::string Neighbours::placeOf(std::string_view path) const
     return folder->second + plain.substr(name);
 }
 
-std::string Neighbours::findCutOffOver(const ParsedActionLog& ours, PConsole* console) const
+std::string Neighbours::findCutOffOver(const ParsedActionLog& ours,
+                                       const std::map<std::string, std::string>& reasons) const
 {
     const auto isSame = [&](ActionKind kind, std::string_view a, std::string_view b) {
         if (kind == ActionKind::file || kind == ActionKind::shortcut)
@@ -238,17 +240,17 @@ std::string Neighbours::findCutOffOver(const ParsedActionLog& ours, PConsole* co
         return change && other && change->isSamePlace(*other);
     };
     for (const InstalledLog& log : logs_) {
-        const std::string path = log.path().substr(0, log.path().size() - unfinishedLogOf("").size());
-        std::string failure;
+        const auto reason =
+            reasons.find(log.path().substr(0, log.path().size() - unfinishedLogOf("").size()));
         const bool goesOn = !SavedProduct::isAbandoned(log.backupPath() + BackupFile::unfinished);
-        if (goesOn || restoreUnfinished(system_, path, {}, console, failure) == Restored::done) continue;
+        if (goesOn || reason == reasons.end()) continue;
         for (const ActionKind kind :
              {ActionKind::file, ActionKind::shortcut, ActionKind::ini, ActionKind::env, ActionKind::regVal})
             for (const TUtils::CharString& own : ours[kind])
                 if (std::ranges::any_of(log.lines(), [&](const LogLine& line) {
                         return line.kind == kind && isSame(kind, line.text, own.view());
                     }))
-                    return failure;
+                    return reason->second;
     }
     return {};
 }

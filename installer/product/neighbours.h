@@ -23,8 +23,8 @@ struct LaterChange {
 };
 
 // What was cut off while it changed the records of products ends, and files that an installation had replaced
-// until then come back.
-void settleUnfinished(SystemOperations& system, PConsole* console);
+// until then come back. Returns why some don't, by the logs of their installations.
+std::map<std::string, std::string> settleUnfinished(SystemOperations& system, PConsole* console);
 // The same for the files of one installation, by its log and its backup. What others have found since is
 // theirs to bring back. Done, too, when there is nothing to restore. While others need them, the records
 // stay.
@@ -53,9 +53,10 @@ class Neighbours
     // The installed log of the product that goes; empty for one that isn't registered.
     std::string ownLog() const { return own_ ? own_->path() : std::string(); }
 
-    // Of those that are unsettled: why one can't be taken back that lies over changes of this product. Only
-    // that one's records say what was there between the two.
-    std::string findCutOffOver(const ParsedActionLog& ours, PConsole* console) const;
+    // Of those that settleUnfinished() has left with a reason: that of one which lies over changes of this
+    // product. Only its records say what was there between the two.
+    std::string findCutOffOver(const ParsedActionLog& ours,
+                               const std::map<std::string, std::string>& reasons) const;
     // For each line of the log, the last one first, and for folders, registry keys and ports after all
     // others. Returns what others need, which isn't taken back then.
     std::string takeOver(ActionKind kind, std::string_view line);

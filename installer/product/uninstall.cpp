@@ -307,7 +307,7 @@ void UninstallationRun::findLaterChanges(const Neighbours& neighbours, const Par
 // full disk has no room for those, files that nobody else has make some. False while they can't come back.
 bool UninstallationRun::settleOthers()
 {
-    settleUnfinished(product_.system, log_);
+    auto reasons = settleUnfinished(product_.system, log_);
     if (lacksRoom()) {
         const Neighbours installed(product_.system, actions_);
         const Neighbours unsettled(product_.system, actions_, Neighbours::Unfinished::unsettled);
@@ -315,11 +315,11 @@ bool UninstallationRun::settleOthers()
         makeRoom([&](const std::string& path) {
             return installed.haveFile(installed.placeOf(path)) || unsettled.haveFile(unsettled.placeOf(path));
         });
-        settleUnfinished(product_.system, log_);
+        reasons = settleUnfinished(product_.system, log_);
     }
     const bool goesBack = !product_.records.actionLog.empty(); // to what was there just before
     const Neighbours left(product_.system, actions_, Neighbours::Unfinished::unsettled);
-    const std::string reason = goesBack ? "" : left.findCutOffOver(actions_, log_);
+    const std::string reason = goesBack ? "" : left.findCutOffOver(actions_, reasons);
     if (!reason.empty()) fail("The product stays, as another installation was cut off there. " + reason);
     return reason.empty();
 }
