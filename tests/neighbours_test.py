@@ -126,6 +126,23 @@ class Neighbours(ProductTest):
                     (self.remove if step == "-" else self.add)(name)
                 self.assertEqual(theme.read_text(), "edited" if edited else "the user's")
 
+    def test_link_to_the_host_moves(self):
+        """What counts is the folder that the last installation has named."""
+        link, old, new = (self.target / name for name in ("current", "2026", "2027"))
+        old.mkdir(), new.mkdir(), link.symlink_to(old)
+        for name in "AB":
+            self.pack("<FN Dest='[HOST]'>common</FN>", {"common": name}, name=name, values="<Value Name='HOST' DataType='value'>/opt</Value>",
+                      changes="<Shortcuts><Add Type='File' Dest='[HOST]' Target='/bin/echo'>Menu.desktop</Add></Shortcuts>",
+                      after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / f"{name}.run")
+        for name, host in ("A", link), ("A", old), ("B", new):
+            if host == new:
+                link.unlink(), link.symlink_to(new)
+            done = self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/{name}", f"-VARIABLE_HOST={host}", installer=self.folder / f"{name}.run")
+            self.assertEqual(done.stdout, success)
+        for name, left in ("B", [[], ["Menu.desktop", "common"]]), ("A", [[], []]):
+            self.remove(name)
+            self.assertEqual([sorted(os.listdir(folder)) for folder in (new, old)], left)
+
     def test_other_product_on_a_read_only_disk(self):
         """It can't take over the user's file. So that isn't lost, this product can be removed once more."""
         theme, disk = self.target / "theme", self.target / "B"

@@ -9,16 +9,6 @@
 
 #include <algorithm>
 
-namespace {
-
-std::string pathIn(std::string_view line)
-{
-    const std::string_view first = firstLineOf(line);
-    return TUtils::plainPath(first.substr(first.rfind('\t') + 1));
-}
-
-} // namespace
-
 void HeldRecords::hold(SystemOperations& system)
 {
     if (!products_.empty()) return;

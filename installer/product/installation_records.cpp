@@ -29,11 +29,6 @@ bool isFile(std::string_view line)
     return line.starts_with("FILE\t") || line.starts_with("SHORTCUT\t");
 }
 
-std::string_view pathIn(std::string_view line)
-{
-    return line.substr(line.rfind('\t') + 1);
-}
-
 // With the separator at its end.
 std::string folderOf(const std::string& path)
 {

@@ -23,11 +23,6 @@ using TUtils::ErrorCode;
 
 namespace {
 
-std::string pathIn(std::string_view line)
-{
-    return TUtils::plainPath(line.substr(line.rfind('\t') + 1));
-}
-
 bool isInFolder(std::string_view path, std::string_view folder)
 {
     return path.starts_with(folder) &&
@@ -153,8 +148,7 @@ Restored restoreUnfinished(SystemOperations& system, const std::string& log, con
     // Each of two that were cut off may have replaced files of the other: the rest returns all the same.
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
         for (int i = unfinished[kind].length() - 1; i >= 0; --i)
-            if (waiting.contains(pathIn(firstLineOf(unfinished[kind][i].view()))))
-                unfinished[kind].removeAt(i);
+            if (waiting.contains(pathIn(unfinished[kind][i].view()))) unfinished[kind].removeAt(i);
     if (unfinished.lineCount > 0) {
         ErrorCode error = TUtils::systemFailure("restoreUnfinished", InstalledLog::noteUnmade(log, logs));
         for (const std::string& part : {path + BackupFile::forFailure, path}) {
@@ -234,7 +228,7 @@ std::string Neighbours::findCutOffOver(const ParsedActionLog& ours,
 {
     const auto isSame = [&](ActionKind kind, std::string_view a, std::string_view b) {
         if (kind == ActionKind::file || kind == ActionKind::shortcut)
-            return placeOf(pathIn(firstLineOf(a))) == placeOf(pathIn(firstLineOf(b)));
+            return placeOf(pathIn(a)) == placeOf(pathIn(b));
         const auto change = SettingChange::read(settingKindOf(kind), recordOf(a));
         const auto other = SettingChange::read(settingKindOf(kind), recordOf(b));
         return change && other && change->isSamePlace(*other);
@@ -259,7 +253,7 @@ std::string Neighbours::takeOver(ActionKind kind, std::string_view line)
 {
     std::string name = take(kind, line);
     // An old file comes back first, and others have to find this product over it until then.
-    if (own_ && !name.empty() && (!isInBackup(line) || inheritedFiles_.contains(pathIn(firstLineOf(line)))))
+    if (own_ && !name.empty() && (!isInBackup(line) || inheritedFiles_.contains(pathIn(line))))
         own_->remove(line);
     return name;
 }
@@ -472,7 +466,7 @@ std::string Neighbours::takeList(const SettingChange& gone)
 // The next product that has found the file there.
 Neighbours::Line Neighbours::findHeir(std::string_view line) const
 {
-    const auto [first, last] = files_.equal_range(placeOf(pathIn(firstLineOf(line))));
+    const auto [first, last] = files_.equal_range(placeOf(pathIn(line)));
     const std::int64_t time = timeOf(line);
     Line heir;
     std::int64_t heirTime = 0;
@@ -484,8 +478,7 @@ Neighbours::Line Neighbours::findHeir(std::string_view line) const
         // Earlier installers didn't log when they replaced a file.
         if ((time == 0 && isInBackup(line)) || (otherTime == 0 && isInBackup(found)))
             isLater = line.starts_with("SHORTCUT\tCREATE") ||
-                      BackupFile::hasFound(log->backupPath(), pathIn(firstLineOf(found)), ownBackup_,
-                                           pathIn(firstLineOf(line)))
+                      BackupFile::hasFound(log->backupPath(), pathIn(found), ownBackup_, pathIn(line))
                           .value_or(isLater);
         if (!isLater || (heir.log && otherTime > heirTime) || !platform::examine(log->backupPath())) continue;
         heir = other->second;
@@ -536,7 +529,7 @@ std::optional<ContentSum> Neighbours::contentLeftBy(Line product, const std::str
         const auto& [log, index] = other->second;
         const std::string_view line = log->lines()[index].text;
         if (timeOf(line) <= time) continue;
-        if (const auto sum = BackupFile::sumOfOld(log->backupPath(), pathIn(firstLineOf(line))))
+        if (const auto sum = BackupFile::sumOfOld(log->backupPath(), pathIn(line)))
             found.emplace(timeOf(line), *sum);
     }
     if (!found.empty()) return found.begin()->second;
@@ -555,10 +548,10 @@ std::string Neighbours::takeFile(std::string_view line)
     if (const Line heir = findHeir(line); heir.log) {
         const bool isCreated = splitRecord(recordOf(gone)).first == "CREATE";
         const std::string_view record = recordOf(heir.log->lines()[heir.index].text);
-        heirs_[heir.log][pathIn(firstLineOf(record))] = {.path = path,
-                                                         .isCreated = isCreated,
-                                                         .current = isRestoring_ ? sumOfFile(path.c_str())
-                                                                                 : contentLeftBy(heir, path)};
+        heirs_[heir.log][pathIn(record)] = {.path = path,
+                                            .isCreated = isCreated,
+                                            .current = isRestoring_ ? sumOfFile(path.c_str())
+                                                                    : contentLeftBy(heir, path)};
         inheritedFiles_.insert(path);
         const auto [word, place] = splitRecord(firstLineOf(record));
         std::string text = (isCreated ? "CREATE" : std::string(word)) + "\t" + std::string(place);
@@ -670,7 +663,7 @@ ErrorCode Neighbours::leaveReplaced(const ParsedActionLog& unfinished, const std
     ownBackup_ = part;
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
         for (const TUtils::CharString& line : unfinished[kind]) {
-            const std::string path = pathIn(firstLineOf(line.view()));
+            const std::string path = pathIn(line.view());
             const auto found = WrittenLine::find(line.view());
             if (!found || !isGivenBack(line.view()) ||
                 std::ranges::count(records, path, &BackupFile::Record::path) == 0)

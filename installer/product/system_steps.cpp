@@ -335,23 +335,24 @@ std::optional<Shortcut> InstallationRun::readShortcut(const DescriptionElement& 
 bool InstallationRun::createShortcut(const Shortcut& shortcut)
 {
     const ChangeLock lock;
-    // The log of an earlier installation may name it already.
-    const bool isLogged =
-        olderFiles_.contains(neighbours_->placeOf(shortcut.path)) && !isOvertaken(shortcut.path);
+    const std::string place = neighbours_->placeOf(shortcut.path);
+    const auto older = olderFiles_.find(place); // of an earlier installation
+    const bool isOwn = older != olderFiles_.end() && !isOvertaken(shortcut.path);
     // Another one of this name is somebody else's, and comes back with the old files.
-    const bool isReplaced = !isLogged && platform::examine(shortcut.path) && !finalBackupPath_.empty();
+    const bool isReplaced = !isOwn && platform::examine(shortcut.path) && !finalBackupPath_.empty();
     const auto create = [&] {
         return !(isReplaced && (backup_.addFile(shortcut.path.c_str(), nullptr) || backup_.flush())) &&
                product_.system.createShortcut(shortcut, &ui_);
     };
+    const bool isSaved = isReplaced || (isOwn && isInBackup(older->second));
     const std::string record =
-        (isReplaced ? "OVER\t" : "CREATE\t") + shortcut.path + foundLine(shortcut.path, isReplaced);
+        (isSaved ? "OVER\t" : "CREATE\t") + shortcut.path + foundLine(shortcut.path, isReplaced);
     const auto old = sumOfFile(shortcut.path.c_str());
-    if (!(isLogged ? create() : makeLogged("SHORTCUT", record, create))) return false;
-    if (!isLogged) {
-        overtake(shortcut.path, "SHORTCUT\t" + record);
-        logged_.insert(neighbours_->placeOf(shortcut.path));
-    }
+    if (!makeLogged("SHORTCUT", record, create)) return false;
+    if (const auto saved = olderRecords_.find(place); saved != olderRecords_.end())
+        saved->second.path = shortcut.path; // as the new log names it
+    overtake(shortcut.path, "SHORTCUT\t" + record);
+    logged_.insert(place);
     noteInstalled(shortcut.path);
     if (isReplaced && old == sumOfFile(shortcut.path.c_str()) && isLostFile(shortcut.path))
         actions_.addRecord("SHORTCUT", "CREATE\t" + shortcut.path).release();

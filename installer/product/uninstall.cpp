@@ -414,10 +414,8 @@ void UninstallationRun::keepUninstallerToTheEnd()
     std::string program;
     product_.description.getUninstallCmd(program);
     const auto isNeeded = [&](const TUtils::CharString& line) {
-        const std::string path = TUtils::plainPath(line.view().substr(line.view().rfind('\t') + 1));
-        const auto names = [&](const TUtils::CharString& change) {
-            return TUtils::plainPath(change.view().substr(change.view().rfind('\t') + 1)) == path;
-        };
+        const std::string path = pathIn(line.view());
+        const auto names = [&](const TUtils::CharString& change) { return pathIn(change.view()) == path; };
         return path == actions_.descriptionPath.view() || path == program ||
                std::ranges::any_of(actions_[ActionKind::modifyFile], names);
     };
@@ -704,7 +702,7 @@ void UninstallationRun::findFolders()
 {
     product_.description.getInstallLogFile(ownLog_);
     for (const TUtils::CharString& line : actions_[ActionKind::file])
-        namedFolders_.insert(folderAbove(line.view().substr(line.view().rfind('\t') + 1)));
+        namedFolders_.insert(folderAbove(pathIn(line.view())));
     for (const TUtils::CharString& line : actions_[ActionKind::dir]) {
         const std::string_view record = recordOf(line.view());
         namedFolders_.insert(folderAbove(std::string(splitRecord(firstLineOf(record)).second) + '/'));

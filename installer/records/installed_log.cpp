@@ -65,10 +65,8 @@ bool isMade(const LogLine& line, std::string_view before, const std::vector<std:
 {
     switch (*line.kind) {
     case ActionKind::file:
-    case ActionKind::shortcut: {
-        const std::string_view first = firstLineOf(line.text);
-        return platform::examine(first.substr(first.rfind('\t') + 1)).has_value();
-    }
+    case ActionKind::shortcut:
+        return platform::examine(pathIn(line.text)).has_value();
     case ActionKind::modifyFile:
         return isInserted(line.text, before, others);
     case ActionKind::env:
