@@ -8,6 +8,7 @@
 #include "installer/product/open_product.h"
 #include "installer/product/uninstall.h"
 #include "installer/records/own_records.h"
+#include "installer/system/change_lock.h"
 #include "installer/system/errors.h"
 #include "installer/system/file_copy.h"
 #include "installer/system/product_lock.h"
@@ -91,9 +92,12 @@ void EarlierProducts::saveOtherProduct(Product& other, InstallerUI& ui, const ch
 {
     if (!product_.changedRecords) product_.changedRecords = std::make_shared<ChangedRecords>();
     other.changedRecords = product_.changedRecords;
-    heldRecords_.hold(product_.system);
-    std::ranges::move(Neighbours(product_.system, {}).findChangesIn(other.log),
-                      std::back_inserter(savedSettings_));
+    {
+        const ChangeLock lock; // others may be changing their records
+        heldRecords_.hold(product_.system);
+        std::ranges::move(Neighbours(product_.system, {}).findChangesIn(other.log),
+                          std::back_inserter(savedSettings_));
+    }
     const TextLineList failures = *product_.settings.report;
     // What the old version has on other disks is copied, and may take the room beside the log.
     for (bool isBeside = hasSuccessor && hasRoomForBoth(log);; isBeside = false) {

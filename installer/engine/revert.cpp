@@ -205,9 +205,11 @@ int EarlierProducts::restoreSavedProducts(InstallerUI* ui)
     int result = 0;
     findChangedFiles();
     if (!notedLog_.empty()) dropSuccessorNotes(notedLog_);
-    settleUnfinished(product_.system, product_.settings.log);
-    const std::vector<LaterChange> later =
-        Neighbours(product_.system, {}).findChangesSince(savedProducts_.front().time);
+    const std::vector<LaterChange> later = [&] {
+        const ChangeLock lock; // others may be changing their records
+        settleUnfinished(product_.system, product_.settings.log);
+        return Neighbours(product_.system, {}).findChangesSince(savedProducts_.front().time);
+    }();
     if (product_.changedRecords) product_.changedRecords->takeRoom();
     // The last one first: each was saved after those before it had gone.
     for (auto saved = savedProducts_.rbegin(); saved != savedProducts_.rend(); ++saved) {
