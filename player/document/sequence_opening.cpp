@@ -38,6 +38,20 @@ bool comes_before(const frame_file& a, const frame_file& b)
     return rank(a) != rank(b) ? rank(a) < rank(b) : natural_name_less(a.name, b.name);
 }
 
+// The numbers may outgrow the mask's digits: 10000 follows 9999. A date among the frames doesn't, nor does
+// take10001 follow take0100.
+void remove_strays(std::vector<frame_file>& found, const std::string& mask)
+{
+    if (mask.find('*') != mask.npos) return;
+    const auto first =
+        std::ranges::find(found, mask.size(), [](const frame_file& f) { return f.name.size(); });
+    if (first == found.end()) return found.clear();
+    const auto last = std::adjacent_find(first, found.end(), [](const frame_file& a, const frame_file& b) {
+        return b.name.size() > a.name.size() && std::int64_t{b.number} - a.number > b.number / 10;
+    });
+    if (last != found.end()) found.erase(last + 1, found.end());
+}
+
 std::vector<frame_file> numbered_files(std::vector<std::string>&& files, const std::string& mask)
 {
     std::vector<frame_file> found;
@@ -51,6 +65,7 @@ std::vector<frame_file> numbered_files(std::vector<std::string>&& files, const s
     // shot.1.exr, shot.01.exr and shot.1.EXR are one frame.
     const auto doubles = std::ranges::unique(found, {}, &frame_file::number);
     found.erase(doubles.begin(), doubles.end());
+    remove_strays(found, mask);
     return found;
 }
 
@@ -195,6 +210,12 @@ void report_no_frames(const std::string& pattern)
 }
 
 } // namespace
+
+std::int32_t last_frame_among(std::vector<std::string> files, const std::string& mask)
+{
+    const std::vector<frame_file> found = numbered_files(std::move(files), mask);
+    return found.empty() ? INT32_MIN : found.back().number;
+}
 
 bool open_image(track_info& layer, const std::string& path, std::int32_t length,
                 const composition_context& at)

@@ -21,6 +21,9 @@ bool open_sequence(track_info& layer, const std::string& pattern, std::int32_t s
 bool open_folder_sequence(track_info& layer, const std::string& folder, std::int32_t still_length,
                           const composition_context& at);
 
+// The last frame of a sequence among files that fit its pattern; those behind it belong to somebody else.
+std::int32_t last_frame_among(std::vector<std::string> files, const std::string& mask);
+
 // The files like this one, also when there is one only. If the path is a frame's that has yet to be rendered,
 // the sequence begins with that.
 bool open_growing_sequence(track_info& layer, const std::string& path, const composition_context& at);

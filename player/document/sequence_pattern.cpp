@@ -25,6 +25,12 @@ bool can_have_sign(std::string_view name, std::size_t at)
     return at == 0 || name[at - 1] == '.' || name[at - 1] == '_';
 }
 
+// Whether a number that begins at `at` can have more digits than its pattern: 10000 comes after 9999.
+bool can_grow(std::string_view name, std::size_t at)
+{
+    return name[at] != '0' && (at == 0 || !isDigit(name[at - 1]));
+}
+
 std::string_view number_at(std::string_view text, std::size_t at)
 {
     std::size_t end = at;
@@ -139,6 +145,8 @@ std::optional<std::int32_t> match_number_pattern(std::string_view name, std::str
         return true;
     };
 
+    const std::size_t longer =
+        pattern.find('*') == pattern.npos ? name.size() - std::min(name.size(), pattern.size()) : 0;
     std::size_t at = 0;
     for (const char c : pattern) {
         if (!is_wildcard(c)) {
@@ -154,7 +162,8 @@ std::optional<std::int32_t> match_number_pattern(std::string_view name, std::str
         else if (!take_digit(at))
             return {};
         at++;
-        while (c == '*' && value <= INT32_MAX && take_digit(at))
+        std::size_t more = c == '*' ? name.size() : digits == 1 && can_grow(name, at - 1) ? longer : 0;
+        for (; more > 0 && value <= INT32_MAX && take_digit(at); more--)
             at++;
         if (value > INT32_MAX) return {};
     }

@@ -7,8 +7,9 @@
 #include <vector>
 
 // The frames of a sequence differ in a number. A pattern is a path whose file name has '?' for each of its
-// digits, or '*' for digits of any count. A '-' is the number's sign, and has a place as digits have, after a
-// dot or an underscore or at the beginning of the name; elsewhere it separates: shot-001.
+// digits, with room for 10000 after 9999, or '*' for digits of any count. A '-' is the number's sign, and has
+// a place as digits have, after a dot or an underscore or at the beginning of the name; elsewhere it
+// separates: shot-001.
 
 // The pattern of all frames like this one. The path may also be a pattern already, or have its number as %04d
 // or ####. Empty when it is that of one picture: one without a number, or with one too large for a frame.

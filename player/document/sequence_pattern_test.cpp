@@ -75,6 +75,10 @@ TEST(sequence_pattern, names_tell_their_frame)
                  {"img_42.exr", "img_*.exr", 42},
                  {"img_2147483647.exr", "img_*.exr", INT_MAX},
                  {"img_42.exr", "img_???.exr", none},
+                 {"img_1000.exr", "img_???.exr", 1000}, // comes after 999
+                 {"img_0100.exr", "img_???.exr", none},
+                 {"img_1100.exr", "img_1??.exr", none},
+                 {"img_-1000.exr", "img_????.exr", -1000},
                  {"img_042.exr.bak", "img_???.exr", none},
                  {"img_04", "img_???.exr", none},
                  {"img_1-2.exr", "img_???.exr", none}, // another series

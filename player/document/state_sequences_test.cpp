@@ -94,6 +94,11 @@ TEST_F(sequences, frames_go_by_number_and_most_gaps_keep_their_place)
          {"n.-002.png", "n.-001.png", "n.0001.png", "n.0002.png"},
          {"n.-002.png", "n.-001.png", "n.0000.png", "n.0001.png", "n.0002.png"}},
         {"m.1.png", {"m.-2.png", "m.1.png", "m.-1.png"}, {"m.-2.png", "m.-1.png", "m.0.png", "m.1.png"}},
+        // Numbers outgrow their zeros; a date and another take don't belong.
+        {"h.?.png",
+         {"h.8.png", "h.9.png", "h.10.png", "h.11.png", "h.20240512.png"},
+         {"h.8.png", "h.9.png", "h.10.png", "h.11.png"}},
+        {"k01.png", {"k01.png", "k02.png", "k101.png", "k102.png"}, {"k01.png", "k02.png"}},
         // Folders
         {"f", {"f/b10.png", "f/b2.png", "f/a.png", "f/notes/x.png"}, {"a.png", "b2.png", "b10.png"}},
     };
@@ -130,7 +135,8 @@ TEST_F(sequences, what_cannot_be_opened_adds_nothing)
     scratch.write("last.zplcomp");
     EXPECT_FALSE(open(""));
     EXPECT_NE(reported.find("Path contains no images"), reported.npos) << reported;
-    EXPECT_FALSE(open("shot.????.png"));
+    write_frames({"shot.98.png", "shot.99.png"});
+    EXPECT_FALSE(open("shot.?.png"));
     scratch.write("damaged.png", "no picture");
     for (const char* const pipe : {"pipe.png", "pipe.mov"}) // nobody writes to them
         ASSERT_EQ(std::system(("mkfifo " + (scratch / pipe)).c_str()), 0);
