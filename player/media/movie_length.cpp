@@ -109,7 +109,8 @@ AVRational stated_rate(const AVStream& stream)
 bool states_rate(AVFormatContext& input, const AVStream& stream)
 {
     const bool is_guess = av_q2d(stream.time_base) > 0.0005 || is_format(input, "mpegts");
-    if (is_guess && !is_raw(input) && !rates_agree(stream)) return false;
+    const bool is_likely = rates_agree(stream) && av_q2d(stream.r_frame_rate) <= 240; // no clock's 600
+    if (is_guess && !is_raw(input) && !is_likely) return false;
     if (!is_format(input, "matroska") && !is_format(input, "flv")) return true;
     if (!is_usual(stated_rate(stream))) return false;
     constexpr std::string_view default_duration = "\x23\xE3\x83";
@@ -118,35 +119,17 @@ bool states_rate(AVFormatContext& input, const AVStream& stream)
                                    : header.find(default_duration) != std::string::npos;
 }
 
-// Phones leave out frames, and screen recorders those that are equal to the last one. The others still come
-// at the rate that they were taken at, and an average would have no frame for some of them. False where the
-// highest rate is nobody's or that of fields: then hardly a picture follows another at that distance.
-bool leaves_out_frames(AVStream& stream)
-{
-    if (!is_usual(stream.r_frame_rate)) return false;
-    const double rate = av_q2d(stream.r_frame_rate);
-    const int count = avformat_index_get_entries_count(&stream);
-    int single = 0, twofold = 0;
-    int film = 0; // has frames of two and of three fields
-    for (int i = 1; i < count; i++) {
-        const std::int64_t distance = avformat_index_get_entry(&stream, i)->timestamp -
-                                      avformat_index_get_entry(&stream, i - 1)->timestamp;
-        const double frames = static_cast<double>(distance) * av_q2d(stream.time_base) * rate;
-        const auto is_about = [&](double wanted) { return std::abs(frames - wanted) < 0.2; };
-        single += is_about(1);
-        twofold += is_about(2);
-        film += is_about(1.5);
-    }
-    return single > 1 + 4 * film + twofold / 20;
-}
-
-// The times of decoding of all pictures, where a file begins with them: as far apart as those of showing.
-std::vector<std::int64_t> indexed_times(const AVFormatContext& input, AVStream& stream)
+// When the pictures are shown, where a file begins with an index of all. It has the times of decoding: those
+// of showing, a few pictures later.
+std::vector<std::int64_t> indexed_times(const AVFormatContext& input, AVStream& stream, std::int64_t start)
 {
     std::vector<std::int64_t> begins;
     const int count = is_format(input, "mov") ? avformat_index_get_entries_count(&stream) : 0;
-    for (int i = 0; i < count; i++)
-        begins.push_back(avformat_index_get_entry(&stream, i)->timestamp);
+    for (int i = 0; i < count; i++) {
+        const AVIndexEntry* const entry = avformat_index_get_entry(&stream, i);
+        const bool is_cut_off = entry->flags & AVINDEX_DISCARD_FRAME;
+        if (!is_cut_off && entry->timestamp >= start) begins.push_back(entry->timestamp);
+    }
     return begins;
 }
 
@@ -179,52 +162,105 @@ bool fits_with_gaps(const std::vector<std::int64_t>& begins, AVRational unit, AV
     return highest - lowest <= std::min(2.0, distance / 4) && single > begins.size() / 2;
 }
 
-// Phones take pictures at uneven times, and fewer in the dark. At their average rate some would share a
-// frame, and only one of them would be seen. Then it's the usual rate that has a frame for each.
-AVRational rate_with_room(const std::vector<std::int64_t>& begins, AVRational unit, AVRational rate)
+// How a movie's pictures lie in its frames at some rate.
+struct frame_fit {
+    std::size_t shared = 0; // pictures that nobody sees, as the next one has the same frame
+    std::size_t single = 0; // that are followed by another one in the next frame
+    std::int64_t late = 0;  // see frame_times
+};
+
+frame_fit fit_into_frames(const std::vector<std::int64_t>& begins, frame_times times)
 {
-    struct frames {
-        std::size_t shared = 0;
-        std::size_t single = 0;
-    };
-    const auto count = [&](AVRational at) {
-        const frame_times times{unit, at, begins.front()};
-        frames found;
+    const std::int64_t distance = times.time_of(1) - times.start;
+    frame_fit best{begins.size() + 1};
+    // Some pictures come late, and all may go on half a frame beside the first ones.
+    for (const std::int64_t late : {distance / 8, distance / 4, -distance / 4, distance * 9 / 20}) {
+        times.late = late;
+        frame_fit found{0, 0, late};
         for (std::size_t i = 1; i < begins.size(); i++) {
-            const std::int64_t distance = times.number_at(begins[i]) - times.number_at(begins[i - 1]);
-            found.shared += distance == 0;
-            found.single += distance == 1;
+            const std::int64_t frames = times.number_at(begins[i]) - times.number_at(begins[i - 1]);
+            found.shared += frames == 0;
+            found.single += frames == 1;
         }
-        return found;
-    };
-    std::size_t fewest = is_rate(rate) ? count(rate).shared : begins.size();
-    if (fewest <= 2 + begins.size() / 200) return rate; // an even film with a glitch
+        if (found.shared < best.shared) best = found;
+    }
+    return best;
+}
+
+// Whether a rate has a frame for each picture, but for a few glitches.
+bool has_room(const std::vector<std::int64_t>& begins, const frame_times& times)
+{
+    return fit_into_frames(begins, times).shared <= begins.size() / (is_usual(times.rate) ? 40 : 100);
+}
+
+// Phones leave out frames, and screen recorders those that are equal to the last one. The others still come
+// at the rate that they were taken at, and a lower one would have no frame for some of them. False where the
+// highest rate is nobody's or that of fields: then hardly a picture follows another at that distance.
+bool leaves_out_frames(const std::vector<std::int64_t>& begins, const frame_times& times, AVRational highest)
+{
+    if (!is_usual(highest) || av_cmp_q(highest, times.rate) <= 0) return false;
+    // A few late pictures alone make the highest rate several times as high.
+    if (av_q2d(highest) > 1.5 * av_q2d(times.rate) && has_room(begins, times)) return false;
+    int single = 0, twofold = 0;
+    int film = 0; // has frames of two and of three fields
+    for (std::size_t i = 1; i < begins.size(); i++) {
+        const auto distance = static_cast<double>(begins[i] - begins[i - 1]);
+        const double frames = distance * av_q2d(times.unit) * av_q2d(highest);
+        const auto is_about = [&](double wanted) { return std::abs(frames - wanted) < 0.2; };
+        single += is_about(1);
+        twofold += is_about(2);
+        film += is_about(1.5);
+    }
+    return single > 1 + 4 * film + twofold / 20;
+}
+
+// Phones take pictures at uneven times, and fewer in the dark. At their average rate some would share a
+// frame, and only one of them would be seen. Then it's the usual rate that has a frame for each. An average
+// that is a hair off gives way to it, too.
+AVRational rate_with_room(const std::vector<std::int64_t>& begins, frame_times times)
+{
+    const AVRational average = times.rate;
+    const bool is_known = is_rate(average);
+    const bool is_enough = is_known && has_room(begins, times);
+    if (is_enough && is_usual(average)) return average;
+    frame_fit best = is_known ? fit_into_frames(begins, times) : frame_fit{begins.size()};
+    AVRational rate = average;
     for (const AVRational usual : usual_rates) {
         if (usual.den != 1) continue; // a hair too slow is one picture lost in half a minute
-        const frames found = count(usual);
-        if (found.shared >= fewest || found.single <= begins.size() / 2) continue;
-        fewest = found.shared;
+        if (is_enough && std::abs(av_q2d(usual) / av_q2d(average) - 1) > 0.005) continue;
+        times.rate = usual;
+        const frame_fit found = fit_into_frames(begins, times);
+        if (found.single <= begins.size() / 2 || found.shared > best.shared) continue;
+        if ((is_enough || found.shared == best.shared) && found.single < best.single) continue;
+        best = found;
         rate = usual;
     }
     return rate;
 }
 
-// Clocks that count milliseconds make 16 and 17 of them out of 59.94 pictures a second, and what follows from
-// the first few is 62.5, or 1000 where pictures come in another order than they show.
-AVRational measured_rate(AVFormatContext& input, const AVStream& stream, const frame_times& times)
+constexpr double enough_seconds = 2.5; // after which 60 and 59.94 are apart
+
+// When the next pictures are shown, in their order.
+std::vector<std::int64_t> read_times(AVFormatContext& input, const AVStream& stream)
 {
-    constexpr double enough = 2.5; // seconds, after which 60 and 59.94 are apart
     std::vector<std::int64_t> begins;
-    bool is_cut = false;
-    go_to_beginning(input, stream, times.start);
     read_packets(input, stream, [&](const AVPacket& packet) {
         if (packet.pts == AV_NOPTS_VALUE) return true;
         begins.push_back(packet.pts);
-        is_cut = static_cast<double>(packet.pts - times.start) * av_q2d(times.unit) > enough;
-        return !is_cut;
+        return static_cast<double>(packet.pts - begins.front()) * av_q2d(stream.time_base) <= enough_seconds;
     });
     std::ranges::sort(begins);
-    const std::vector<std::int64_t> all = begins;
+    return begins;
+}
+
+// Clocks that count milliseconds make 16 and 17 of them out of 59.94 pictures a second, and what follows from
+// the first few is 62.5, or 1000 where pictures come in another order than they show.
+AVRational rate_at_beginning(const AVFormatContext& input, const AVStream& stream, const frame_times& times,
+                             const std::vector<std::int64_t>& all)
+{
+    std::vector<std::int64_t> begins = all;
+    const bool is_cut =
+        !all.empty() && static_cast<double>(all.back() - all.front()) * av_q2d(times.unit) > enough_seconds;
     if (is_cut) begins.resize(begins.size() - std::min<std::size_t>(begins.size(), 8)); // others come between
     const AVRational stated = stated_rate(stream);
     if (begins.size() < 3) return stated;
@@ -243,8 +279,33 @@ AVRational measured_rate(AVFormatContext& input, const AVStream& stream, const f
     const double average = static_cast<double>(begins.size() - 1) / seconds;
     if (seconds <= 0) return stated;
     const bool is_guess = (is_format(input, "mpegts") && !is_usual(stated)) || av_q2d(stated) > 2 * average;
-    const AVRational roomy = rate_with_room(begins, times.unit, is_guess ? AVRational{} : stated);
+    const AVRational roomy =
+        rate_with_room(begins, {times.unit, is_guess ? AVRational{} : stated, times.start});
     return is_rate(roomy) ? roomy : av_d2q(average, 1000);
+}
+
+// Without an index `begins` gets the times that it was measured with.
+AVRational measured_rate(AVFormatContext& input, const AVStream& stream, frame_times times,
+                         std::vector<std::int64_t>& begins)
+{
+    go_to_beginning(input, stream, times.start);
+    const std::vector<std::int64_t> first = read_times(input, stream);
+    times.rate = rate_at_beginning(input, stream, times, first);
+    if (!begins.empty()) return times.rate;
+    begins = first;
+    // Some recordings begin in the dark, or with a screen that stands still.
+    const std::int64_t length =
+        av_rescale_q(std::max<std::int64_t>(input.duration, 0), AV_TIME_BASE_Q, times.unit);
+    for (const int third : {1, 2}) {
+        const std::int64_t from = times.start + length * third / 3;
+        if (av_seek_frame(&input, stream.index, from, AVSEEK_FLAG_BACKWARD) < 0) break;
+        const std::vector<std::int64_t> later = read_times(input, stream);
+        begins.insert(begins.end(), later.begin(), later.end());
+        if (has_room(later, times)) continue;
+        const AVRational roomy = rate_with_room(later, {times.unit, {}, times.start});
+        if (is_rate(roomy)) times.rate = roomy;
+    }
+    return times.rate;
 }
 
 // --- Lengths
@@ -279,9 +340,7 @@ frame_counts stated_counts(const AVFormatContext& input, const AVStream& stream,
     };
     const double stated = std::min(frames_but(0.51), uncut);
     // Pictures that stand longer than a frame make it longer than their number.
-    const double shown = stream.duration > 0 ? frames_but(0.51)
-                         : own               ? std::min(frames_but(0.2), uncut)
-                                             : stated;
+    const double shown = stream.duration > 0 ? frames_but(0.51) : own ? frames_but(0.2) : stated;
 
     // A damaged file may tell of billions, each with a mark of its own in the timeline.
     const auto most = static_cast<double>(std::clamp<std::int64_t>(avio_size(input.pb), 1, 100'000'000));
@@ -314,7 +373,8 @@ bool has_fragments(AVIOContext& file)
 enum class reading { none, ending, all };
 
 // What has to be read to know how long the pictures go on.
-reading needed_reading(const AVFormatContext& input, const AVStream& stream, const frame_counts& counts)
+reading needed_reading(const AVFormatContext& input, const AVStream& stream, AVRational rate,
+                       const frame_counts& counts)
 {
     if (is_raw(input)) return reading::none;
     if (counts.stated == 0) return reading::all;
@@ -330,7 +390,8 @@ reading needed_reading(const AVFormatContext& input, const AVStream& stream, con
         return reading::ending;
     if (is_format(input, "nut")) return reading::ending;
     // Nothing tells how long the last of uneven pictures stands.
-    if (is_format(input, "mpegts") && !is_usual(stated_rate(stream))) return reading::ending;
+    const bool is_uneven = !is_usual(stated_rate(stream)) || av_cmp_q(rate, stated_rate(stream)) != 0;
+    if (is_format(input, "mpegts") && is_uneven) return reading::ending;
     // Without it the library takes the time at which the last packet is decoded.
     if (is_format(input, "flv"))
         return flv_value(header_of(*input.pb), "duration") > 0 ? reading::none : reading::all;
@@ -365,6 +426,7 @@ std::int64_t find_end(AVFormatContext& input, AVStream& stream, const frame_time
     std::int64_t end = 0;
     bool all_bear_times = true;
     read_packets(input, stream, [&](const AVPacket& packet) {
+        if (packet.flags & AV_PKT_FLAG_DISCARD) return true; // somebody has cut it off
         const std::int64_t length = std::max(packet.duration, distance);
         if (packet.pts == AV_NOPTS_VALUE) all_bear_times = false;
         if (packet.pts != AV_NOPTS_VALUE) end = std::max(end, packet.pts + length);
@@ -384,13 +446,15 @@ bool measure_movie(AVFormatContext& input, AVStream& stream, const AVFrame& firs
     const AVRational stated = stated_rate(stream);
     const bool measures_rate = !states_rate(input, stream);
     frame_times averaged = times;
-    averaged.rate = measures_rate ? measured_rate(input, stream, times) : stated;
+    std::vector<std::int64_t> begins = indexed_times(input, stream, times.start);
+    const bool has_index = !begins.empty();
+    averaged.rate = measures_rate ? measured_rate(input, stream, times, begins) : stated;
     times.rate = averaged.rate;
-    if (!rates_agree(stream) && leaves_out_frames(stream))
+    if (has_index) times.rate = rate_with_room(begins, times);
+    if (has_index && !rates_agree(stream) && leaves_out_frames(begins, times, stream.r_frame_rate))
         times.rate = stream.r_frame_rate;
-    else if (const auto begins = indexed_times(input, stream); !measures_rate && !begins.empty())
-        times.rate = rate_with_room(begins, times.unit, averaged.rate);
     const bool leaves_out = av_cmp_q(times.rate, averaged.rate) != 0;
+    times.late = fit_into_frames(begins, times).late;
 
     counts = stated_counts(input, stream, times.start, times.rate, first);
     const frame_counts before = stated_counts(input, stream, times.start, stated, first);
@@ -398,7 +462,7 @@ bool measure_movie(AVFormatContext& input, AVStream& stream, const AVFrame& firs
     counts.stated = before.stated;
     counts.averaged = stated_counts(input, stream, times.start, averaged.rate, first).stated;
     if (is_raw(input)) counts.shown = 0;
-    const reading needed = needed_reading(input, stream, counts);
+    const reading needed = needed_reading(input, stream, times.rate, counts);
     if (needed == reading::none && !leaves_out) return measures_rate;
     // Where frames are left out, the header tells when the last picture is decoded, and it may show much
     // later.

@@ -12,10 +12,11 @@ struct frame_times {
     AVRational unit{1, 1}; // of the stream's times
     AVRational rate{1, 1};
     std::int64_t start = 0;
+    std::int64_t late = 0; // some pictures come late: they still have their frame
 
     std::int64_t number_at(std::int64_t time) const
     {
-        return av_rescale_q_rnd(time - start, unit, av_inv_q(rate), AV_ROUND_NEAR_INF);
+        return av_rescale_q_rnd(time - start - late, unit, av_inv_q(rate), AV_ROUND_NEAR_INF);
     }
     std::int64_t time_of(std::int64_t number) const
     {

@@ -226,7 +226,7 @@ TEST(movies, uneven_times_become_even_frames)
     const scratch_folder scratch;
     const std::string path = scratch / "uneven.mkv";
     make_movie(path, 39,
-               "-vf \"settb=1/1000,setpts='if(lt(N,20),N/3,20/3+(N-20)*3)/24/TB'\" -vsync passthrough "
+               "-vf \"settb=1/1000,setpts='if(lt(N,21),N/3,7+(N-21)*3)/24/TB'\" -vsync passthrough "
                "-enc_time_base 1:1000 -c:v libx264 -qp 12");
     int error = 0;
     const auto movie = ffmpeg_context::open(path, error);
@@ -234,7 +234,7 @@ TEST(movies, uneven_times_become_even_frames)
     int picture = 0;
     for (int frame = 0; frame < movie->frame_count(); frame++) {
         const auto begins_at = [&](int n) {
-            return std::lround((n < 20 ? n / 3.0 : 20 / 3.0 + (n - 20) * 3) / 24 * movie->frame_rate());
+            return std::lround((n < 21 ? n / 3.0 : 7 + (n - 21) * 3) / 24 * movie->frame_rate());
         };
         while (picture < 38 && begins_at(picture + 1) <= frame)
             picture++;
@@ -243,29 +243,64 @@ TEST(movies, uneven_times_become_even_frames)
     EXPECT_EQ(picture, 38);
 }
 
-// As phones take them, where the light changes.
+// Pictures with 30 a second, at times in frames.
+std::string make_recording(const std::string& path, const std::string& times)
+{
+    return ffmpeg_output("-f lavfi -i \"color=black:s=64x48:r=30,geq=lum='16+5*mod(N,40)':cb=128:cr=128,"
+                         "settb=1/90000,setpts='(" +
+                             times +
+                             ")/30/TB'\" -vsync passthrough -enc_time_base 1:90000 "
+                             "-video_track_timescale 90000 -frames:v 180 -c:v libx264 -qp 12 -bf 0 -g 30",
+                         path);
+}
+
+void expect_all_pictures(ffmpeg_context& movie, int last, const std::string& name)
+{
+    int picture = 0;
+    for (int frame = 0; frame < movie.frame_count(); frame++) {
+        const int grey = grey_of(movie, frame);
+        if (std::abs(grey - expected_grey(picture)) > 3) picture++;
+        EXPECT_NEAR(grey, expected_grey(picture), 3) << name << frame;
+    }
+    EXPECT_EQ(picture, last) << name;
+}
+
 TEST(movies, pictures_at_uneven_times_have_a_frame_each)
 {
     const scratch_folder scratch;
-    const std::string phone = ffmpeg_output(
-        "-f lavfi -i \"color=black:s=64x48:r=30:d=6,geq=lum='16+5*mod(N,40)':cb=128:cr=128,settb=1/90000,"
-        "setpts='(N+0.2*mod(N*7,5)/5+max(N-60,0)*0.25-max(N-120,0)*0.25)/30/TB'\" -vsync passthrough "
-        "-enc_time_base 1:90000 -video_track_timescale 90000 -c:v libx264 -qp 12 -bf 0",
-        scratch / "phone.mp4");
-    for (const char* name : {"phone.mp4", "copy.mkv", "copy.ts"}) {
-        const std::string path = scratch / name;
-        if (path != phone) ffmpeg_output("-i " + phone + " -c copy", path);
-        const auto movie = open_movie(path);
-        ASSERT_TRUE(movie) << name;
-        EXPECT_EQ(movie->frame_rate(), 30) << name;
-        int picture = 0;
-        for (int frame = 0; frame < movie->frame_count(); frame++) {
-            const int grey = grey_of(*movie, frame);
-            if (std::abs(grey - expected_grey(picture)) > 3) picture++;
-            EXPECT_NEAR(grey, expected_grey(picture), 3) << name << frame;
+    const std::string recordings[] = {
+        "N+0.2*mod(N*7,5)/5+max(N-60,0)*0.25-max(N-120,0)*0.25", // as phones do where the light changes
+        "N+0.75*not(mod(N+5,20))",                               // some are late
+        "N+0.5*gt(N,60)",
+        "N+0.25*min(N,90)", // in the dark at first
+    };
+    for (const std::string& times : recordings) {
+        const std::string phone = make_recording(scratch / "phone.mp4", times);
+        for (const std::string name : {"phone.mp4", "copy.mkv", "copy.ts"}) {
+            if (name == "copy.ts" && times.find("min") != times.npos) continue; // only the beginning tells
+            const std::string path = scratch / name;
+            if (path != phone) ffmpeg_output("-i " + phone + " -c copy", path);
+            const auto movie = open_movie(path);
+            ASSERT_TRUE(movie) << name << times;
+            EXPECT_EQ(movie->frame_rate(), 30) << name << times;
+            expect_all_pictures(*movie, 179, name + times);
         }
-        EXPECT_EQ(picture, 179) << name;
     }
+}
+
+// Phones trim without encoding anew: an edit list tells where the film ends.
+TEST(movies, trimmed_recordings_end_where_they_are_cut)
+{
+    const scratch_folder scratch;
+    make_recording(scratch / "phone.mp4", "N+0.2*mod(N*7,5)/5+gt(N,20)");
+    std::string bytes = scratch.read("phone.mp4");
+    const std::size_t edits = bytes.find("elst");
+    ASSERT_NE(edits, bytes.npos);
+    bytes.replace(edits + 12, 4, std::string("\0\0\x0B\xB8", 4)); // 3000 ms
+    const auto movie = open_movie(scratch.write("trimmed.mp4", bytes));
+    ASSERT_TRUE(movie);
+    EXPECT_EQ(movie->frame_count(), 90);
+    expect_all_pictures(*movie, 88, "trimmed");
 }
 
 TEST(movies, a_glitch_leaves_the_rate_alone)
