@@ -4,6 +4,7 @@
 #include "player/base/text.h"
 
 #include <charconv>
+#include <utility>
 
 namespace io {
 
@@ -85,10 +86,12 @@ void xml_stream_reader::fail(const std::string& expected) const
 
 std::string xml_stream_reader::read_tag()
 {
+    if (!next_tag_.empty()) return std::exchange(next_tag_, {});
     source_ >> std::ws;
     if (source_.get() != '<') fail("<");
     std::string tag;
     std::getline(source_, tag, '>');
+    if (tag.ends_with('/')) next_tag_ = '/' + tag.substr(0, tag.find_first_of(" \t\r\n/"));
     return tag;
 }
 
@@ -116,7 +119,8 @@ void xml_stream_reader::read_header()
         source_.read(mark, 3);
         if (std::string_view(mark, 3) != "\xEF\xBB\xBF") fail("<");
     }
-    expect_tag("?xml");
+    std::string tag = read_tag();
+    if (!tag.starts_with("?xml")) next_tag_ = std::move(tag); // scripts may leave the declaration out
     version_ = read_attribute("stream", "version");
 }
 
@@ -136,6 +140,8 @@ std::int32_t xml_stream_reader::begin_record()
 
 void xml_stream_reader::read_text(std::string& text)
 {
+    text.clear();
+    if (!next_tag_.empty()) return;
     std::string escaped;
     std::getline(source_, escaped, '<');
     if (source_.good()) source_.unget();

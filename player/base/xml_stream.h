@@ -77,6 +77,7 @@ class xml_stream_reader
     std::istream& source_;
     std::string name_;
     std::int32_t version_ = 4;
+    std::string next_tag_; // was read already, or is what <f/> leaves to be read
 };
 
 } // namespace io

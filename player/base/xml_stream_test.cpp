@@ -77,6 +77,21 @@ TEST(xml_stream, older_streams_have_sequences_for_maps_and_records_without_versi
     in.end_record();
 }
 
+TEST(xml_stream, reads_empty_elements_as_editors_write_them)
+{
+    std::istringstream file("<r><f name=\"a\"/><q size=\"0\" /><f>b</f></r>");
+    io::xml_stream_reader in(file, "test");
+    std::string text = "old";
+    in.begin_plain_record();
+    in.read_field(text);
+    EXPECT_EQ(text, "");
+    EXPECT_EQ(in.begin_sequence(), 0);
+    in.end_sequence();
+    in.read_field(text);
+    EXPECT_EQ(text, "b");
+    in.end_record();
+}
+
 template <class Read>
 std::string complaint(const char* text, Read read)
 {
