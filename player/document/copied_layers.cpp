@@ -46,11 +46,15 @@ void add_copied_layers(state& document, copied_layers copied)
     for (const auto& [name, table] : from.lookup_tables())
         if (!document.lookup_tables().contains(name)) document.set_lookup_table(name, table);
 
+    const bool is_new = document.layer_count() == 0 && !document.timeline_length_fixed_;
     std::vector<std::int32_t> added(from.tracks_.size());
     std::iota(added.begin(), added.end(), 0);
     for (track_info& layer : from.tracks_ | std::views::reverse)
         document.add_layer(std::move(layer), false);
     document.set_selection(added);
+    if (!is_new) return;
+    document.work_area_to_selection(); // the whole film, not its first layer
+    document.go_to_work_area_begin();
 }
 
 } // namespace jiv

@@ -33,6 +33,23 @@ TEST(copied_layers, take_their_alpha_from_the_copies)
     EXPECT_EQ(source_of_copy(one, document), -1) << "another layer of this number";
 }
 
+TEST(copied_layers, make_a_new_composition_as_long_as_their_film)
+{
+    state document;
+    document.add_adjustment_layer(8, 8, 20);
+    document.add_adjustment_layer(8, 8, 20);
+    document.layer_at(0).begin = 20;
+    document.set_selection({0, 1});
+    const jiv::copied_layers film = copy_selected_layers(document);
+    document.clear_composition();
+    add_copied_layers(document, film);
+    EXPECT_EQ(document.work_area_begin(), 0);
+    EXPECT_EQ(document.work_area_end(), 40);
+    document.set_work_area_end(10);
+    add_copied_layers(document, film);
+    EXPECT_EQ(document.work_area_end(), 10);
+}
+
 TEST(copied_layers, keep_what_is_painted)
 {
     state document;
