@@ -53,6 +53,7 @@ void state::layer_duplicate_and_split()
     const int out = rest.timeline_out_point();
     rest.begin += (now - rest.begin) / rest.length() * rest.length();
     rest.set_in_out_points(now - rest.begin, out - rest.begin);
+    rest.fade_in = layer_at(index + 1).fade_out = 0; // nothing fades at the cut
 }
 
 void state::layer_delete_selected()

@@ -107,6 +107,7 @@ TEST(edits, split_layers_show_the_same_frames)
         document.add_brush_sequence_layer(8, 8, 10);
         document.layer_at(0).begin = 5;
         document.layer_at(0).set_out_point(28); // repeats
+        document.layer_at(0).fade_in = document.layer_at(0).fade_out = 2;
         const track_info whole = document.layer_at(0);
         document.set_timeline_length(40, true);
         document.set_time(time + 0.7);
@@ -114,6 +115,10 @@ TEST(edits, split_layers_show_the_same_frames)
         ASSERT_EQ(document.layer_count(), 2);
         EXPECT_EQ(document.layer_at(0).id, whole.id);
         EXPECT_NE(document.layer_at(1).id, whole.id);
+        EXPECT_EQ(document.layer_at(1).fade_in, 2);
+        EXPECT_EQ(document.layer_at(1).fade_out, 0); // nothing fades at the cut
+        EXPECT_EQ(document.layer_at(0).fade_in, 0);
+        EXPECT_EQ(document.layer_at(0).fade_out, 2);
         for (int frame = 0; frame < 40; frame++) {
             EXPECT_EQ(document.layer_at(frame >= time ? 0 : 1).source_frame_at(frame),
                       whole.source_frame_at(frame));
