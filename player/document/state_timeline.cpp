@@ -116,6 +116,7 @@ void state::shift_frames(int frames)
 {
     frames = limit_trim(frames);
     const auto shifted = [frames](int frame) { return math::saturated(std::int64_t{frame} - frames); };
+    removed_frames_ = math::sum(removed_frames_, frames);
     tm_n_ = shifted(tm_n_);
     tm_l_ = std::max(shifted(tm_l_), 1);
     tm_f_ = std::max(shifted(tm_f_), 0);

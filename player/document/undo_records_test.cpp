@@ -157,6 +157,24 @@ TEST(undo, brings_deleted_layers_back_once)
     EXPECT_EQ(document.undo_text(), u"undo"); // the slot is empty
 }
 
+TEST(undo, brings_a_layer_back_to_its_shot_after_a_trim)
+{
+    state document;
+    for (int i = 0; i < 2; i++)
+        document.add_adjustment_layer(8, 8, 20);
+    document.layer_at(0).begin = document.layer_at(1).begin = 10;
+    document.set_timeline_length(30, true);
+    document.set_work_area_end(30);
+    document.set_work_area_begin(10);
+    document.select_layer(0);
+    document.layer_delete_selected();
+    document.shift_frames(10); // as trimming the timeline does
+    ASSERT_EQ(document.layer_at(0).begin, 0);
+    document.undo();
+    ASSERT_EQ(document.layer_count(), 2);
+    EXPECT_EQ(document.layer_at(0).begin, 0);
+}
+
 TEST(undo, knows_whether_something_else_was_changed_last)
 {
     void (*const edits[])(state & document) = {
