@@ -5,17 +5,20 @@
 #include "player/base/paths.h"
 #include "player/base/text.h"
 
+#include <algorithm>
 #include <new>
 
 namespace {
 
 constexpr std::int64_t check_every = 1 << 20;
 
-// What was read takes several times as much memory by now; what comes next mustn't take the last of it.
-void leave_memory_for_others()
+// What was read takes several times as much memory by now; what comes next mustn't take the last of it. Small
+// files are read on a busy machine, too.
+void leave_memory_for_others(std::int64_t count_read)
 {
     constexpr std::uint64_t release_at_once = 256 << 20;
-    while (available_memory() < total_memory() / 10) {
+    const std::uint64_t may_follow = release_at_once + 8 * static_cast<std::uint64_t>(count_read);
+    while (available_memory() < std::min(total_memory() / 10, may_follow)) {
         const auto release = lib::release_memory.load();
         if (!release || !release(release_at_once)) throw std::bad_alloc();
     }
@@ -30,10 +33,10 @@ bool is_xml_file_name(const std::string& path)
 
 std::int64_t careful_reader::read(void* buffer, std::int64_t count)
 {
-    since_check_ += count;
-    if (since_check_ >= check_every) {
-        leave_memory_for_others();
-        since_check_ = 0;
+    count_read_ += count;
+    if (count_read_ - last_check_ >= check_every) {
+        leave_memory_for_others(count_read_);
+        last_check_ = count_read_;
     }
     return buffered_.read(buffer, count);
 }
