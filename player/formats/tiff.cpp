@@ -219,7 +219,8 @@ class byte_tiff
   public:
     // Looks at the file's tags only.
     explicit byte_tiff(TIFF* tiff)
-        : tiff_(tiff), is_deep_(get<std::uint16_t>(tiff, TIFFTAG_BITSPERSAMPLE) == 16),
+        : tiff_(tiff), photometric_(get<std::uint16_t>(tiff, TIFFTAG_PHOTOMETRIC)),
+          is_deep_(get<std::uint16_t>(tiff, TIFFTAG_BITSPERSAMPLE) == 16),
           samples_(get<std::uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL))
     {
         std::uint16_t extra = 0;
@@ -233,9 +234,9 @@ class byte_tiff
 
     bool is_one() const
     {
-        const int photometric = get<std::uint16_t>(tiff_, TIFFTAG_PHOTOMETRIC);
         const int bits = get<std::uint16_t>(tiff_, TIFFTAG_BITSPERSAMPLE);
-        return photometric == (is_grey() ? PHOTOMETRIC_MINISBLACK : PHOTOMETRIC_RGB) &&
+        return (is_grey() ? photometric_ == PHOTOMETRIC_MINISBLACK || is_negative()
+                          : photometric_ == PHOTOMETRIC_RGB) &&
                (bits == 8 || bits == 16) &&
                get<std::uint16_t>(tiff_, TIFFTAG_SAMPLEFORMAT) != SAMPLEFORMAT_IEEEFP &&
                get<std::uint16_t>(tiff_, TIFFTAG_ORIENTATION) == ORIENTATION_TOPLEFT;
@@ -258,6 +259,7 @@ class byte_tiff
 
   private:
     bool is_grey() const { return samples_ < 3; }
+    bool is_negative() const { return photometric_ == PHOTOMETRIC_MINISWHITE; }
 
     void take_samples(image& out, const unsigned char* values, int sample, int x, int y,
                       std::size_t count) const
@@ -272,6 +274,9 @@ class byte_tiff
         else
             std::memcpy(to, values, count);
         if (sample > 0) return;
+        if (is_negative())
+            for (std::size_t i = 0; i < count; i++)
+                to[i] = static_cast<std::uint8_t>(255 - to[i]);
         if (alpha_ < 0) std::memset(out.planes[3].data() + at, 255, count);
         if (is_grey())
             for (const std::size_t plane : {0, 1})
@@ -293,6 +298,7 @@ class byte_tiff
     }
 
     TIFF* tiff_;
+    int photometric_;
     bool is_deep_;
     int samples_;
     int alpha_ = -1; // which sample it is

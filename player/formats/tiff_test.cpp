@@ -42,6 +42,7 @@ TEST(tiff_files, have_the_pixels_that_libtiff_finds)
          {"convert a.png -depth 8 -compress lzw", "convert b.png -depth 8 -compress lzw",
           "convert b.png -depth 16 -endian MSB -compress zip", "convert a.png -depth 8 -compress none",
           "convert a.png -colorspace gray -depth 8 -define tiff:rows-per-strip=203 -compress lzw",
+          "convert a.png -colorspace gray -depth 8 -define quantum:polarity=min-is-white -compress none",
           "oiiotool b.png -d uint8 --compression lzw --tile 64 64 -o",
           "oiiotool a.png -d uint16 --compression zip --planarconfig separate -o"}) {
         SCOPED_TRACE(make);
