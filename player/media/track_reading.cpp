@@ -57,8 +57,11 @@ std::shared_ptr<const img::image> layer_record::preload_frame(std::int32_t sourc
 
 const img::layer* layer_record::chosen_among(const std::vector<img::layer>& others) const
 {
-    const auto same = std::ranges::find_if(
-        others, [this](const img::layer& one) { return one.key == layer.key && one.name == layer.name; });
+    // Several may have its name, such as the channels of a tvimg file.
+    auto same = std::ranges::find(others, layer);
+    if (same == others.end())
+        same = std::ranges::find_if(
+            others, [this](const img::layer& one) { return one.key == layer.key && one.name == layer.name; });
     return same == others.end() ? nullptr : &*same;
 }
 

@@ -123,6 +123,14 @@ TEST(track_sources, versions_show_the_image_layer_of_the_same_name)
     }
 }
 
+TEST(track_sources, image_layers_may_share_a_name)
+{
+    track_info layer;
+    layer.layer = {1, 13, "light"};
+    const std::vector<img::layer> layers = {{1, 11, "light"}, {1, 13, "light"}};
+    EXPECT_EQ(layer.chosen_among(layers), &layers[1]);
+}
+
 TEST(track_sources, a_movie_goes_through_its_versions)
 {
     const scratch_folder scratch;
