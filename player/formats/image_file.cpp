@@ -12,9 +12,9 @@ namespace {
 
 constexpr std::int64_t buffer_size = 32768;
 
-// Up to here a picture may be larger than its file makes likely: an 8K frame may hold next to nothing, or be
-// written only in part.
-constexpr std::int64_t ordinary_picture = std::int64_t{1} << 30;
+// Up to here a picture may be larger than its file makes likely: an 8K frame or a panorama of 16K may hold
+// next to nothing, or be written only in part.
+constexpr std::int64_t ordinary_picture = std::int64_t{5} << 28;
 
 template <class Error>
 [[noreturn]] void fail(const std::string& path, failure_text text, int error, const char* call)
