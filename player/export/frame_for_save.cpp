@@ -42,11 +42,6 @@ void multiply_by_alpha(img::image_fp& picture)
     });
 }
 
-bool has_keys(const track_info& layer)
-{
-    return layer.ck_primary.enabled || layer.ck_secondary.enabled;
-}
-
 bool is_of(std::string_view path, std::initializer_list<std::string_view> formats)
 {
     const img::format* const format = img::find_format(path);
@@ -57,7 +52,7 @@ bool is_of(std::string_view path, std::initializer_list<std::string_view> format
 bool has_hidden_colors(const track_info& layer)
 {
     return layer.alpha_type == img::alpha_type::normal &&
-           (has_keys(layer) || !is_of(layer.frame_source_name(0), {"exr", "tiff"}));
+           (layer.has_color_keys() || !is_of(layer.frame_source_name(0), {"exr", "tiff"}));
 }
 
 } // namespace
@@ -66,13 +61,13 @@ const img::image* load_frame_for_save(track_info& layer, std::int32_t source_fra
                                       const composition_context& at, bool straight, img::image& made)
 {
     // The composition mixes linear colours, and keys measure between them. Bytes would give others.
-    if (has_keys(layer) || layer.tf.has_hue_saturation() || (!straight && has_hidden_colors(layer))) {
+    if (layer.has_color_keys() || layer.tf.has_hue_saturation() || (!straight && has_hidden_colors(layer))) {
         img::image_fp colors;
         const img::image_fp* const shown = load_frame_fp_for_save(layer, source_frame, at, straight, colors);
         if (!shown) return nullptr;
         img::image_fp_to_image(*shown, made, true);
         const img::image* const decoded = layer.held.decoded_frame.get();
-        if (decoded && decoded->names[0] == 'L' && !has_keys(layer)) drop_equal_colors(made);
+        if (decoded && decoded->names[0] == 'L' && !layer.has_color_keys()) drop_equal_colors(made);
         return &made;
     }
     const img::image* const picture = layer.load_frame(source_frame, at);

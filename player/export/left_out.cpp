@@ -43,7 +43,7 @@ constexpr setting settings[] = {
     {"colour space",
      [](const T& l) { return l.tf.color_space() != img::transfer::color_space_type::automatic; }},
     {"colours of single channels", has_single_channels, true},
-    {"colour key", [](const T& l) { return l.ck_primary.enabled || l.ck_secondary.enabled; }},
+    {"colour key", [](const T& l) { return l.has_color_keys(); }},
     {"alpha source", [](const T& l) { return l.alpha_source_id != 0; }},
     {"fades", [](const T& l) { return l.fade_in != 0 || l.fade_out != 0; }},
     {"border", [](const T& l) { return l.border; }},

@@ -150,6 +150,7 @@ struct layer_record {
     bool has_settable_size() const;
     bool has_single_frame_source() const { return is_single_image(source_type); }
     bool is_r3d() const { return source_type == ti_source_type::r3d; }
+    bool has_color_keys() const { return ck_primary.enabled || ck_secondary.enabled; }
 
     // Files with pictures, live or pasted ones; not what the layer paints or writes itself.
     bool is_image_source() const;
@@ -239,7 +240,6 @@ struct layer_record {
     bool still_shows(const awaited_frame& frame) const;
 
   protected:
-    bool has_color_keys() const { return ck_primary.enabled || ck_secondary.enabled; }
     // Keys see the colours as they come; the grading follows them.
     const img::transfer& load_transfer() const { return has_color_keys() ? transfer_no_cc : tf; }
     // False when that fails, which has been reported.
