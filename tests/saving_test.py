@@ -190,7 +190,7 @@ class Commands(SavingTest):
                                 movie, word, "--exit")
         self.assertEqual((done.returncode, done.stderr.splitlines()), (1, ['"b.mov": File too large']))
         self.assertEqual((self.folder / "b.mov").read_text(), "old")
-        self.assertEqual(self.files(".tmp*"), [])
+        self.assertEqual(self.files(".zantor-tmp*"), [])
 
     def test_what_cannot_be_saved_is_told(self):
         old = {name: self.folder / name for name in ("o.00000.png", "o.qivf")}
@@ -212,7 +212,7 @@ class Commands(SavingTest):
                                 "--save_layer_as=o.png", "--save_layer_as=o.qivf", "--exit")
         self.assertEqual((done.returncode, len(done.stderr.splitlines())), (1, 2), done)
         self.assertEqual({path.read_text() for path in old.values()}, {"old"})
-        self.assertEqual(self.files(".tmp*"), [])
+        self.assertEqual(self.files(".zantor-tmp*"), [])
 
 
 class Dialogs(SavingTest, ViewTest):
@@ -249,7 +249,7 @@ class Dialogs(SavingTest, ViewTest):
         wait_for(lambda: progress.title.startswith("Paused at "), "pause")
         progress.key("Escape")
         self.expect("1", "playing")
-        wait_for(lambda: not self.files(".tmp*"), "end of the save")
+        wait_for(lambda: not self.files(".zantor-tmp*"), "end of the save")
         self.assertEqual(self.files("m*"), [])
 
     def test_closing_asks_before_it_gives_a_save_up(self):
@@ -261,12 +261,12 @@ class Dialogs(SavingTest, ViewTest):
         wait_for(lambda: progress.title.startswith("Paused at "), "pause")  # a new window takes the focus once more
         self.window.close()
         self.player.window("^Zantor Player$").key("Escape")
-        self.assertEqual(len(self.files(".tmp*")), 1)
+        self.assertEqual(len(self.files(".zantor-tmp*")), 1)
         self.window.close()
         self.player.window("^Zantor Player$")
         self.player.process.send_signal(signal.SIGTERM)  # the end of the session doesn't wait for an answer
         self.assertEqual(self.player.wait(), 0)
-        self.assertEqual(self.files(".tmp*") + self.files("m*"), [])
+        self.assertEqual(self.files(".zantor-tmp*") + self.files("m*"), [])
 
     def test_the_whole_picture_is_saved_unless_its_user_wants_less(self):
         self.start(self.frames("s", 2, "1300x700"))
