@@ -56,6 +56,10 @@ class Menus(ViewTest):
         wait_for(lambda: top() != (0, 0, 0), "menu bar")
         self.window.key("F11")
         wait_for(lambda: top() == (0, 0, 0), "picture at the top")
+        self.window.key("F1")
+        self.player.window("About").tool("xdotool windowactivate --sync WINDOW keydown Escape sleep 0.9 keyup Escape")
+        self.value("frame")
+        self.assertEqual(top(), (0, 0, 0), "a key that was held for the dialog")
         self.window.key("Escape")
         wait_for(lambda: top() != (0, 0, 0), "menu bar again")
 
