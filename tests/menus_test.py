@@ -31,7 +31,8 @@ class Menus(ViewTest):
     def test_keys_run_what_their_files_say(self):
         (self.folder / ".zantorplayer").mkdir()
         keys = self.folder / ".zantorplayer/keydefs.txt"
-        keys.write_text('f5 "--print=a b" --next_frame\nshift+1 --print=one\nshift+tab print=back\n# no key\nx\n')
+        keys.write_text('f5 "--print=a b" --next_frame\nshift+1 --print=one\nshift+tab print=back\n# no key\nx\n'
+                        'f6 new_adjustment_layer=8,8,25\nf7 zoom+=1\n')
         self.assertIn("--toggle_pause (Space)\n", self.run_player("--print_commands", "--exit").stdout)
         self.start("--new_adjustment_layer=64,64,25")
         self.window.key("F5")
@@ -39,6 +40,8 @@ class Menus(ViewTest):
         self.expect("1", "time")
         self.window.key("shift+1", "shift+Tab")
         wait_for(lambda: self.player.output().endswith("one\nback\n"), "texts of keys with Shift")
+        self.window.tool("xdotool keydown F6 sleep 0.9 keyup F6 keydown F7 sleep 0.9 keyup F7")
+        self.assertRegex(self.value("layer_count", "zoom"), "^2 10[2-9]$")  # a held key goes on with fields alone
 
     def test_a_new_composition_is_saved_under_a_name(self):
         self.start("--new_adjustment_layer=64,64,25")

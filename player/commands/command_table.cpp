@@ -46,6 +46,11 @@ bool execute_command(const std::string& word)
     }
 }
 
+bool command_takes_argument(const std::string& name)
+{
+    return argument_commands.contains(name);
+}
+
 bool command_takes_file(const std::string& name)
 {
     const auto found = argument_commands.find(name);

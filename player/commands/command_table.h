@@ -88,6 +88,8 @@ void register_commands(std::initializer_list<command> table);
 // else goes wrong has been reported then.
 bool execute_command(const std::string& word);
 
+// Whether there is a command "name=argument"; all else of that form sets a field.
+bool command_takes_argument(const std::string& name);
 // Whether the command's argument names a file.
 bool command_takes_file(const std::string& name);
 

@@ -1,6 +1,7 @@
 #include "player/shell/view.h"
 
 #include "player/base/command_messages.h"
+#include "player/commands/command_table.h"
 #include "player/commands/key_bindings.h"
 #include "player/document/state.h"
 #include "player/shell/commands.h"
@@ -48,7 +49,9 @@ const std::set<std::string> steps{
 
 bool is_step(const std::string& command)
 {
-    return steps.contains(command) || command.find('=') != command.npos;
+    const std::size_t equals = command.find('=');
+    return steps.contains(command) ||
+           (equals != command.npos && !command_takes_argument(command.substr(0, equals)));
 }
 
 void run_key_bindings(int key)
