@@ -216,15 +216,15 @@ class Commands(SavingTest):
 
 
 class Dialogs(SavingTest, ViewTest):
-    def save_as(self, word, name):
-        """Names the file in the dialog that the command opens."""
+    def save_as(self, word, name, seconds=0):
+        """Names the file in the dialog that the command opens. Return may be held for a while."""
         self.tell(f"--{word}")
-        self.name_file(name)
+        self.name_file(name, seconds=seconds)
 
-    def name_file(self, name, title="Save the"):
+    def name_file(self, name, title="Save the", seconds=0):
         dialog = self.player.window(title)
         dialog.tool(f"xdotool type --window WINDOW {self.folder}/{name}")
-        dialog.key("Return")
+        dialog.tool(f"xdotool windowactivate --sync WINDOW keydown Return sleep {seconds} keyup Return")
 
     def test_a_movie_is_saved_while_the_player_goes_on(self):
         self.start(self.frames("s", 40, "1921x1081"), "--fps=29.97")
@@ -241,8 +241,8 @@ class Dialogs(SavingTest, ViewTest):
     def test_a_save_can_be_given_up(self):
         self.start(self.frames("s", 60, "1920x1080"), "--mask_size=layer", "--play_forward")
         self.expect("1", "playing")
-        self.save_as("save_mask_as_sequence", "m.webm")
-        self.player.window("Video compression").key("Return")
+        self.save_as("save_mask_as_sequence", "m.webm", seconds=0.9)
+        self.player.window("Video compression").key("Return")  # one press has answered one dialog
         progress = self.player.window("Saving the composition")
         self.expect("0", "playing")
         progress.key("space")

@@ -3,7 +3,9 @@
 #include "player/shell/application.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QKeyEvent>
+#include <QPushButton>
 
 #include <utility>
 
@@ -28,10 +30,20 @@ class key_watch final : public QObject
             is_repetition = key.isAutoRepeat() || (key.timestamp() != 0 && event == last_release_);
     }
 
-    bool eventFilter(QObject*, QEvent* event) override
+    // One press answers one dialog, and not the next one, too, that it brings.
+    bool answers_again(const QObject* receiver, const QKeyEvent& press) const
+    {
+        const int key = press.key();
+        return is_repetition && (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape) &&
+               (qobject_cast<const QDialog*>(receiver) || qobject_cast<const QPushButton*>(receiver));
+    }
+
+    bool eventFilter(QObject* receiver, QEvent* event) override
     {
         switch (event->type()) {
         case QEvent::KeyPress:
+            note(*static_cast<QKeyEvent*>(event));
+            return answers_again(receiver, *static_cast<QKeyEvent*>(event));
         case QEvent::KeyRelease:
             note(*static_cast<QKeyEvent*>(event));
             break;
