@@ -66,6 +66,12 @@ class Menus(ViewTest):
         self.window.key("Escape")
         wait_for(lambda: top() != (0, 0, 0), "menu bar again")
 
+    def test_a_key_with_ctrl_leaves_the_menu_bar(self):
+        self.start("--new_adjustment_layer=64,64,25")
+        self.window.key("Alt_L")
+        self.window.tool("xdotool keydown ctrl+d sleep 0.9 keyup ctrl+d")  # the bar would take each repetition for a press
+        self.expect("2", "layer_count")
+
     def test_about_is_one_window(self):
         self.start()
         for _ in range(2):

@@ -97,13 +97,18 @@ void run_command(const std::string& name)
     execute_command(pressed_command(name));
 }
 
-// While somebody walks through it by keyboard, arrows and letters aren't the keys of commands.
+// While somebody walks through it by keyboard, arrows and letters aren't the keys of commands. Whoever
+// presses one with Ctrl is done with the menus.
 class keyboard_menu_bar final : public QMenuBar
 {
     bool event(QEvent* event) override
     {
-        const bool is_key = event->type() == QEvent::ShortcutOverride && hasFocus();
-        if (!is_key || static_cast<QKeyEvent*>(event)->modifiers()) return QMenuBar::event(event);
+        if (event->type() != QEvent::ShortcutOverride || !hasFocus()) return QMenuBar::event(event);
+        const Qt::KeyboardModifiers held = static_cast<QKeyEvent*>(event)->modifiers();
+        if (held & Qt::ControlModifier)
+            view_widget()->setFocus(); // which gets the key
+        else if (held)
+            return QMenuBar::event(event);
         event->accept();
         return true;
     }
