@@ -108,7 +108,8 @@ AVRational stated_rate(const AVStream& stream)
 // of pictures with gaps between them.
 bool states_rate(AVFormatContext& input, const AVStream& stream)
 {
-    const bool is_guess = av_q2d(stream.time_base) > 0.0005 || is_format(input, "mpegts");
+    if (is_format(input, "mpegts") || is_format(input, "asf")) return false;
+    const bool is_guess = av_q2d(stream.time_base) > 0.0005;
     const bool is_likely = rates_agree(stream) && av_q2d(stream.r_frame_rate) <= 240; // no clock's 600
     if (is_guess && !is_raw(input) && !is_likely) return false;
     if (!is_format(input, "matroska") && !is_format(input, "flv")) return true;
@@ -177,10 +178,12 @@ frame_fit fit_into_frames(const std::vector<std::int64_t>& begins, frame_times t
     for (const std::int64_t late : {distance / 8, distance / 4, -distance / 4, distance * 9 / 20}) {
         times.late = late;
         frame_fit found{0, 0, late};
-        for (std::size_t i = 1; i < begins.size(); i++) {
-            const std::int64_t frames = times.number_at(begins[i]) - times.number_at(begins[i - 1]);
+        std::int64_t last = INT64_MIN / 2; // far from the first one's
+        for (const std::int64_t begin : begins) {
+            const std::int64_t frames = times.number_at(begin) - last;
             found.shared += frames == 0;
             found.single += frames == 1;
+            last += frames;
         }
         if (found.shared < best.shared) best = found;
     }
@@ -272,6 +275,7 @@ AVRational rate_at_beginning(const AVFormatContext& input, const AVStream& strea
         if (fits(rate, 1 + 1e-6)) return rate;
     for (const AVRational rate : usual_rates)
         if (fits_with_gaps(all, times.unit, rate)) return rate;
+    if (fits_with_gaps(all, times.unit, stated)) return stated;
     for (const AVRational rate : usual_rates)
         if (fits(rate, 2)) return rate;
     // They are uneven, or unusual. An average from the first few can be far off, too.

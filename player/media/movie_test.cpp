@@ -277,7 +277,6 @@ TEST(movies, pictures_at_uneven_times_have_a_frame_each)
     for (const std::string& times : recordings) {
         const std::string phone = make_recording(scratch / "phone.mp4", times);
         for (const std::string name : {"phone.mp4", "copy.mkv", "copy.ts"}) {
-            if (name == "copy.ts" && times.find("min") != times.npos) continue; // only the beginning tells
             const std::string path = scratch / name;
             if (path != phone) ffmpeg_output("-i " + phone + " -c copy", path);
             const auto movie = open_movie(path);
