@@ -230,7 +230,7 @@ AVRational rate_with_room(const std::vector<std::int64_t>& begins, frame_times t
     AVRational rate = average;
     for (const AVRational usual : usual_rates) {
         if (usual.den != 1) continue; // a hair too slow is one picture lost in half a minute
-        if (is_enough && std::abs(av_q2d(usual) / av_q2d(average) - 1) > 0.005) continue;
+        if (is_enough && std::abs(av_q2d(usual) / av_q2d(average) - 1) > 0.01) continue;
         times.rate = usual;
         const frame_fit found = fit_into_frames(begins, times);
         if (found.single <= begins.size() / 2 || found.shared > best.shared) continue;

@@ -273,6 +273,7 @@ TEST(movies, pictures_at_uneven_times_have_a_frame_each)
         "N+0.75*not(mod(N+5,20))",                               // some are late
         "N+0.5*gt(N,60)",
         "N+0.25*min(N,90)", // in the dark at first
+        "N+0.45*random(1)",
     };
     for (const std::string& times : recordings) {
         const std::string phone = make_recording(scratch / "phone.mp4", times);
