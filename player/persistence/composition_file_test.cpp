@@ -1,5 +1,6 @@
 #include "player/persistence/composition_file.h"
 
+#include "player/base/memory_load.h"
 #include "player/base/packer.h"
 #include "player/media/wave_context.h"
 #include "tests/scratch_folder.h"
@@ -159,6 +160,17 @@ TEST(composition_file, damage_is_an_error_and_nothing_else)
     pack(path, good.substr(0, good.size() - 1));
     EXPECT_THROW(read_composition_stream(path, {&document}), io::read_error);
     EXPECT_THROW(read_composition_stream("", {&document}), io::open_error);
+}
+
+TEST(composition_file, paintings_need_little_more_memory_than_their_size)
+{
+    state document;
+    document.add_brush_layer(4096, 4096, 25);
+    const std::vector<unsigned char> packed = pack_composition(document);
+    const platform::memory_state busy{std::uint64_t{16} << 30, std::uint64_t{400} << 20};
+    pretend_memory(&busy);
+    EXPECT_NO_THROW(unpack_composition(packed, document));
+    pretend_memory(nullptr);
 }
 
 TEST(composition_file, fields_of_newer_versions_do_no_harm_at_the_end_alone)

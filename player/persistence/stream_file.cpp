@@ -12,12 +12,12 @@ namespace {
 
 constexpr std::int64_t check_every = 1 << 20;
 
-// What was read takes several times as much memory by now; what comes next mustn't take the last of it. Small
-// files are read on a busy machine, too.
-void leave_memory_for_others(std::int64_t count_read)
+// Lists of small values take several times as much memory as their bytes, and what comes next mustn't take
+// the last of it. Other files are read on a busy machine, too.
+void leave_memory_for_others(std::int64_t small_values)
 {
     constexpr std::uint64_t release_at_once = 256 << 20;
-    const std::uint64_t may_follow = release_at_once + 8 * static_cast<std::uint64_t>(count_read);
+    const std::uint64_t may_follow = release_at_once + 8 * static_cast<std::uint64_t>(small_values);
     while (available_memory() < std::min(total_memory() / 10, may_follow)) {
         const auto release = lib::release_memory.load();
         if (!release || !release(release_at_once)) throw std::bad_alloc();
@@ -33,10 +33,12 @@ bool is_xml_file_name(const std::string& path)
 
 std::int64_t careful_reader::read(void* buffer, std::int64_t count)
 {
-    count_read_ += count;
-    if (count_read_ - last_check_ >= check_every) {
-        leave_memory_for_others(count_read_);
-        last_check_ = count_read_;
+    constexpr std::int64_t small = 1024; // pictures and tables come in larger pieces
+    since_check_ += count;
+    if (count < small) small_values_ += count;
+    if (since_check_ >= check_every) {
+        leave_memory_for_others(small_values_);
+        since_check_ = 0;
     }
     return buffered_.read(buffer, count);
 }

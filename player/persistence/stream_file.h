@@ -28,8 +28,8 @@ class careful_reader : public io::binary_reader
   private:
     io::unpacker unpacked_;
     io::buffered_reader buffered_;
-    std::int64_t count_read_ = 0;
-    std::int64_t last_check_ = 0;
+    std::int64_t since_check_ = 0;
+    std::int64_t small_values_ = 0; // in bytes
 };
 
 std::string read_whole_file(const std::string& path);
