@@ -3,6 +3,7 @@
 #include "utility/ascii.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstdint>
 
 namespace {
@@ -134,7 +135,7 @@ constexpr entity entities[] = {
 };
 
 // A signed decimal number's lowest 8 bits, 0 without digits.
-char character_of_number(std::string_view digits)
+char lowest_byte(std::string_view digits)
 {
     std::size_t i = std::min(digits.find_first_not_of(" \t\n\v\f\r"), digits.size());
     const bool negative = i < digits.size() && digits[i] == '-';
@@ -143,6 +144,18 @@ char character_of_number(std::string_view digits)
     for (; i < digits.size() && TUtils::isDigit(digits[i]); ++i)
         value = static_cast<std::uint8_t>(value * 10 + (digits[i] - '0'));
     return static_cast<char>(negative ? -value : value);
+}
+
+// Other programs write "233" or "xE9" where xml_escape leaves the letter as it is.
+std::string character_of_number(std::string_view digits)
+{
+    const bool is_hex = digits.starts_with('x');
+    std::uint32_t code = 0;
+    std::from_chars(digits.data() + is_hex, digits.data() + digits.size(), code, is_hex ? 16 : 10);
+    if (code < (is_hex ? 1 : 128) || code > 0x10FFFF) return std::string(1, lowest_byte(digits));
+    std::u16string wide;
+    append_code_point(wide, code);
+    return wide_to_utf8(wide);
 }
 
 } // namespace

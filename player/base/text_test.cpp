@@ -62,9 +62,9 @@ TEST(text, xml_unescape_takes_what_it_does_not_know_as_it_is)
     const struct {
         std::string escaped, plain;
     } cases[] = {
-        {"&#65;", "A"},         {"&#;", "\0"s},         {"&#321;", "A"},  {"&#-191;", "A"},
-        {"&foo;", "&foo;"},     {"&ampx", "&ampx"},     {"&#65", "&#65"}, {"a;&#65", "a;&#65"},
-        {"&#65 and b;c", "Ac"}, {"&amp;lt;&", "&lt;&"},
+        {"&#65;", "A"},         {"&#;", "\0"s},         {"&#321;", "\u0141"}, {"&#-191;", "A"},
+        {"&foo;", "&foo;"},     {"&ampx", "&ampx"},     {"&#65", "&#65"},     {"a;&#65", "a;&#65"},
+        {"&#65 and b;c", "Ac"}, {"&amp;lt;&", "&lt;&"}, {"&#xE9;", "\u00E9"}, {"&#128512;", "\U0001F600"},
     };
     for (const auto& c : cases)
         EXPECT_EQ(xml_unescape(c.escaped), c.plain) << c.escaped;
