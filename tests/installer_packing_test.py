@@ -217,6 +217,16 @@ class Packing(InstallerTest):
                 ("<DefValues>", "<DefValues><Value Name='A' DataType='cmdlinearg' ArgName='Log'/>", "-Log is an option of the installer itself"),
                 ("</Dialogs>", "<Parts Special='HasSubDialogs'><SubDialogs><A Condition='1==2'><Button Name='Next' x='1' y='1'/></A></SubDialogs></Parts></Dialogs>",
                  "comes whatever its Condition says"),
+                ('<File Dest="[DIR]">install.log', "<File>install.log", "<File> needs Dest"),
+                ('Value="Folder" Expand="1"', 'Value="Folder"', "The variables of <AddValue> stay as they are"),
+                ('Arguments="--check"', "Arguments=\"-c 'a b'\"", "' is no quote in Arguments"),
+                (">[DIR]/tool</Run", ">[DIR]/bin/tool</Run", 'No FN brings [DIR]/bin/tool. Is "[DIR]/tool" meant?'),
+                ('Target="[DIR]/tool" D', 'Target="[DIR]/tol" D', 'No FN brings [DIR]/tol. Is "[DIR]/tool" meant?'),
+                ('BackupExisting="1"', 'BackupExisting="0"', 'BackupExisting="0" counts as well'),
+                ('Details="ZantorMarkdown" ', "", 'markdown needs Details="ZantorMarkdown"'),
+                ('Button Name="Back"', 'Button Name="Help"', "Help opens nothing"),
+                ("Sample Template</Text>", "[XML/ProductDesc/Name]</Text>", "Nobody sets the variable XML/ProductDesc/Name"),
+                ("'[ACCEPTED]'=='1'", "[ACCEPTED]>0", "In attributes > is &gt;"),
                 ("</IniFiles>", "</IniFile>", f"line {right[:right.index('</IniFiles>')].count(chr(10)) + 1}: "),
                 ("", "", "")]:
             with self.subTest(new):

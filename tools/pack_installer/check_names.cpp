@@ -5,6 +5,7 @@
 #include "installer/front/command_line_arguments.h"
 #include "installer/payload/file_manager.h"
 #include "installer/payload/installer_files.h"
+#include "installer/system/program_words.h"
 #include "installer/system/system_directories.h"
 #include "installer/variables/condition.h"
 #include "installer/variables/variable_references.h"
@@ -76,11 +77,13 @@ std::string_view titleOf(const KnownAttribute& attribute)
 // An element that lacks one of these is passed over, on a page by windows alone.
 constexpr KnownElement needs[] = {
     {"DefValues", "Value", "Name DataType"},
+    {"UninstallWildcards", "File", "Dest"},
     {"Environment", "Replace Append Insert Remove", "VarName"},
     {"IniFiles", "Add", "FileName Section Key"},
     {"ModifyFiles", "File", "Path Command"},
     {"Shortcuts", "Add", "Type Dest"},
     {"Registry", "AddValue AddKey RemoveValue RemoveKey", "Place Path"},
+    {"actions", "CopyFile CreateFile", "Dest"},
     {"page", "Text HLine Border Progress List TaskLB HtmlEditText RichEditText PlainEditText", "w h"},
 };
 
@@ -97,6 +100,7 @@ class NameCheck
     void checkAttributeNames(const DescriptionElement& element, const ElementMeaning& meaning);
     void checkNeeds(const DescriptionElement& element, std::string_view place);
     void checkProgram(const DescriptionElement& element);
+    void checkOpened(const DescriptionElement& element, std::string path, bool isStarted);
     void checkWords(const DescriptionElement& element, const KnownAttribute& attribute,
                     const std::string& text);
     void checkValue(const DescriptionElement& element);
@@ -106,6 +110,7 @@ class NameCheck
     void checkPort(const DescriptionElement& element);
     void checkCreatedFile(const DescriptionElement& element);
     void checkTrigger(const DescriptionElement& element);
+    void checkMarkdown(const DescriptionElement& element);
     void checkWord(const DescriptionElement& element, const char* attribute, const char* text,
                    std::string_view words);
     void checkButtonActions(const DescriptionElement& element);
@@ -120,6 +125,7 @@ class NameCheck
     void checkVariables(const DescriptionElement& element, std::string_view text, Need need);
     void checkVariable(const DescriptionElement& element, std::string_view name, Need need);
     bool isKnown(std::string_view variable) const;
+    bool namesVariable(std::string_view text) const;
     bool isOfPart(std::string_view variable) const; // "alias/NAME"
 
     bool isOptional(const DescriptionElement& element) const;
@@ -173,14 +179,10 @@ void NameCheck::checkExpandedFiles()
         std::string text(file.view());
         const bool isBinary = std::erase(text, '\0') > 0;
         if (!isBinary && packed->size < expandableSize) continue;
-        std::string_view rest = text, before, name;
-        while (takeBracketName(rest, before, name)) {
-            if (!isKnown(name)) continue;
+        if (namesVariable(text))
             reader_.warn("The variables in " + packed->path + " stay as they are: " +
                          (isBinary ? "texts are in UTF-8, not in UTF-16"
                                    : "from 8 KB on it takes CreateFile, which does up to 1 MB"));
-            break;
-        }
     }
 }
 
@@ -226,10 +228,18 @@ void NameCheck::check(const DescriptionElement& element, std::string_view place,
     if (element.is(ActionElement("RunProgram")) || element.is(ActionElement("RunProgramEx")) ||
         element.is("FileName"))
         checkProgram(element);
+    if (place == "Registry" && !element.get("Expand") &&
+        (namesVariable(element.text()) || (element.get("Path") && namesVariable(element.get("Path")))))
+        warn(element, "The variables of <" + std::string(element.name()) +
+                          "> stay as they are: it needs Expand=\"1\"");
     if (element.is("Port") && place == "Firewall" && *element.text()) checkPort(element);
+    if (place == "Shortcuts")
+        for (const char* path : {element.get("Target"), element.get("IconPath")})
+            if (path) checkOpened(element, path, false);
     if (place == "Shortcuts" && isType(element, "Symlink"))
         object(element,
                "A Symlink can't be installed. Let PostInstall run ln, and PreUninstall remove the link");
+    if (vocabulary::has("HtmlEditText RichEditText", element.name(), " ", " ")) checkMarkdown(element);
     if (isType(element, "InstallParameter"))
         checkWord(element, "Content", element.get("Content"), vocabulary::shownAnswers);
     if (isType(element, "DiskSpace") && element.get("Content"))
@@ -249,6 +259,9 @@ void NameCheck::checkAttributeNames(const DescriptionElement& element, const Ele
         if (std::ranges::none_of(names, isGiven))
             warn(element, "<" + std::string(element.name()) + "> has no attribute " + given.name +
                               suggestion(given.name, names));
+        constexpr std::string_view signs = "Executable ExpandVarsInFile BackupExisting OkIfMissing";
+        if (element.is("FN") && given.value == "0" && vocabulary::has(signs, given.name, " ", " "))
+            warn(element, given.name + "=\"0\" counts as well: leave it out");
     }
 }
 
@@ -272,14 +285,35 @@ void NameCheck::checkProgram(const DescriptionElement& element)
     if (has("ResultVariable") && !has("Wait") && !has("Asynchronous"))
         warn(element, "ResultVariable is 0 as soon as the program runs: <" + std::string(element.name()) +
                           "> needs Wait");
-    std::string program = element.text();
-    TUtils::editText(program, TUtils::cleanPath);
+    const auto isInQuotes = [](const std::string& word) {
+        return word.starts_with('\'') && word.find(' ') == word.npos;
+    };
+    if (std::ranges::any_of(splitArguments(has("Arguments") ? element.get("Arguments") : ""), isInQuotes))
+        warn(element, "' is no quote in Arguments, but &quot; is");
+    checkOpened(element, element.text(), true);
+}
+
+// A path that an action or a shortcut opens. Programs may bring it, too, so only a likely mistake is told.
+void NameCheck::checkOpened(const DescriptionElement& element, std::string path, bool isStarted)
+{
+    TUtils::editText(path, TUtils::cleanPath);
+    const std::string variable = path.substr(0, path.find(']') + 1);
+    const auto nameOf = [](const std::string& file) { return file.substr(file.rfind('/') + 1); };
+    bool isBrought = false;
+    std::string meant;
     for (const FileRecord& file : reader_.files.files) {
+        if (file.dest.empty()) continue;
         std::string place = file.dest.c_str() + ("/" + std::string(file.fileName.view()));
         TUtils::editText(place, TUtils::cleanPath);
-        if (!file.dest.empty() && !file.executable && place == program)
-            warn(element, program + " can't be started: its FN isn't Executable");
+        if (place == path) {
+            isBrought = true;
+            if (isStarted && !file.executable)
+                warn(element, path + " can't be started: its FN isn't Executable");
+        } else if (!variable.empty() && place.starts_with(variable) &&
+                   (nameOf(place) == nameOf(path) || isMisspelt(path, place)))
+            meant = place;
     }
+    if (!isBrought && !meant.empty()) warn(element, "No FN brings " + path + ". Is \"" + meant + "\" meant?");
 }
 
 void NameCheck::check(const DescriptionElement& element, const KnownAttribute& attribute,
@@ -404,6 +438,17 @@ void NameCheck::checkTrigger(const DescriptionElement& element)
         warn(element, "Value of <Trigger> is " + fault.text);
 }
 
+void NameCheck::checkMarkdown(const DescriptionElement& element)
+{
+    const TUtils::CharStringArray details = element.list("Details");
+    const auto isMarkdown = [](const TUtils::CharString& word) {
+        return TUtils::sameIgnoringCase(word.view(), "ZantorMarkdown");
+    };
+    if (std::string_view(element.text()).ends_with(".md") && std::ranges::none_of(details, isMarkdown))
+        warn(element, "The marks of " + std::string(element.text()) +
+                          " show as they stand: markdown needs Details=\"ZantorMarkdown\"");
+}
+
 // Of an attribute that takes these words with one Type only.
 void NameCheck::checkWord(const DescriptionElement& element, const char* attribute, const char* text,
                           std::string_view words)
@@ -418,6 +463,10 @@ void NameCheck::checkWord(const DescriptionElement& element, const char* attribu
 
 void NameCheck::checkButtonActions(const DescriptionElement& element)
 {
+    const char* const name = element.get("Name");
+    if (element.is("Button") && name && TUtils::sameIgnoringCase(name, "Help") &&
+        !reader_.description.first("InstallHelpURL").exists())
+        reader_.warn("The button Help opens nothing: ProductDesc needs an InstallHelpURL");
     const std::vector<std::string> known = partsOf(vocabulary::buttonActions, ' ');
     for (const std::string& action : buttonActionsOf(element)) {
         const auto is = [&](std::string_view name) { return TUtils::sameIgnoringCase(name, action); };
@@ -497,6 +546,7 @@ void NameCheck::checkVariables(const DescriptionElement& element, std::string_vi
 
 void NameCheck::checkVariable(const DescriptionElement& element, std::string_view name, Need need)
 {
+    if (name.starts_with("XML/") || name.starts_with("SHELL/")) need = Need::all; // no text looks like that
     if (name.starts_with('?')) { // whether somebody sets it is the question
         name.remove_prefix(1);
         need = Need::spelling;
@@ -520,6 +570,14 @@ bool NameCheck::isOfPart(std::string_view variable) const
     return std::ranges::any_of(reader_.description.all("InstallationBinary"), [&](const auto& installation) {
         return installation.get("Alias") && installation.get("Alias") == alias;
     });
+}
+
+bool NameCheck::namesVariable(std::string_view text) const
+{
+    std::string_view before, name;
+    while (takeBracketName(text, before, name))
+        if (isKnown(name)) return true;
+    return false;
 }
 
 bool NameCheck::isKnown(std::string_view variable) const

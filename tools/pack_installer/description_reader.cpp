@@ -21,7 +21,8 @@ void parse(PXML& tree, const std::string& path)
         const TUtils::ErrorRecord* fault = error.newest();
         while (fault->cause)
             fault = fault->cause.get();
-        throw Refusal(place + fault->message);
+        const bool isCut = std::string_view(fault->message).starts_with("Missing closing quotation");
+        throw Refusal(place + fault->message + (isCut ? ". In attributes > is &gt;" : ""));
     }
     if (tree.count() == 0) throw Refusal(place + "There is no element");
 }

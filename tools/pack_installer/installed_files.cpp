@@ -75,7 +75,8 @@ void refuseUnusedFiles(DescriptionReader& reader, const std::vector<ShownFile>& 
         const std::string_view alias = file.alias.view();
         if (file.dest.empty() && !used.contains(alias) && !alias.starts_with("icon_"))
             throw Refusal("The file " + std::string(alias) +
-                          " is never installed: its FN needs a Dest, such as Dest=\"[DIR]\"");
+                          " is never installed: its FN needs a Dest, such as Dest=\"[DIR]\", or a CreateFile "
+                          "that names this alias");
     }
 }
 
