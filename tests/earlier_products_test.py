@@ -131,6 +131,14 @@ class EarlierProducts(ProductTest):
         self.assertNotEqual(asking.wait(60), 0)
         asking.communicate()
 
+    def test_newer_version_refuses_when_the_older_one_has_gone(self):
+        (self.target / "host.conf").write_text("line\n")
+        self.assertEqual(self.install(self.version(5, ["both"])).stdout, success)
+        before = self.state()
+        refused = "<Uninstall Special='AutoNext'/><Refused Special='BadFinish;Finish'/>"
+        self.assertEqual(self.install(self.version(6, ["both"], dialogs=refused)).returncode, 255)
+        self.assertEqual(self.state(), before)
+
     def test_user_stops_between_two_versions(self):
         (self.target / "host.conf").write_text("line\n")
         for place, signals in ((self.place, (signal.SIGINT, signal.SIGKILL)), (self.target / "moved", (signal.SIGKILL,))):

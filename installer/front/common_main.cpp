@@ -108,7 +108,8 @@ int runInstaller(const CmdParamList& parameters, const CommandLineArguments& arg
     int result = dialogs.exitCode(ui.runMainLoop([&] { return runInstallerBody(run); }));
     const DialogRecord* last = installer.getDialog(dialogs.currentDialogId());
     const bool isAtEnd = dialogs.isFinished() || (last && last->is(specialFinish));
-    if (!isAtEnd && installer.revertAbandonedUninstallation() != 0) {
+    const bool isRefused = last && last->is(specialBadFinish); // after the older version had gone
+    if ((!isAtEnd || isRefused) && installer.revertAbandonedUninstallation() != 0) {
         std::fprintf(stderr, "The installed version could not be brought back whole.\n");
         result = -1;
     }
