@@ -198,8 +198,8 @@ void InstallerHTMLTranslator::endDocument()
 void InstallerHTMLTranslator::beginList(ListKind kind, int first)
 {
     lists_.open(kind, first);
-    if (lists_.isUnusual())
-        output_ += "<table>";
+    if (lists_.isUnusual()) // as wide as the window makes a list
+        output_ += R"(<table cellspacing="4" cellpadding="0">)";
     else
         BasicHTMLTranslator::beginList(kind, first);
 }
@@ -218,7 +218,8 @@ void InstallerHTMLTranslator::beginListItem()
 {
     const std::string& prefix = lists_.next();
     if (lists_.isUnusual())
-        output_ += "<tr><td width=\"30\" align=\"right\" valign=\"top\">" + prefix + "</td><td>";
+        output_ += R"(<tr><td width="32" align="right" valign="top">)" + prefix.substr(0, prefix.size() - 1) +
+                   "</td><td>";
     else
         BasicHTMLTranslator::beginListItem();
 }
