@@ -189,7 +189,8 @@ class ProductPrograms(ProductTest):
         packed = pack("b", "a")
         self.assertIn("Close these programs first:\n  Tool\n", self.install(packed).stderr)
         done = self.run_installer("-gui=0", f"-VARIABLE_DIR={self.place}", installer=packed)
-        self.assertIn("Tool\nThe installation can not continue, because the processes listed above are running.\n", done.stdout)
+        told = "Tool\nThe installation can not continue, because the processes listed above are running.\n"
+        self.assertEqual(done.stdout.count(told), 1, done.stdout)
         self.assertNotEqual(done.returncode, 0)
         self.assertFalse(self.place.exists())
 

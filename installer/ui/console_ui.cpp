@@ -67,7 +67,10 @@ void ConsoleUI::walk()
             if (isCancelled()) return;
         }
         if (!std::exchange(passes, false) && endsHere()) return;
-        walkResult_ = dialogManager_->shiftNext(1);
+        // A check page that was entered again would only say the same once more.
+        const bool isHeld =
+            dialog && !dialog->is(specialWeakCondition) && dialogManager_->evaluateDialogCondition() == 0;
+        walkResult_ = isHeld ? -1 : dialogManager_->shiftNext(1);
     }
 }
 
