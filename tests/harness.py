@@ -155,7 +155,7 @@ class Window:
 
     def picture(self):
         return Picture(subprocess.run(["import", "-window", self.number, "-depth", "8", "ppm:-"], check=True,
-                                      env=self.screen.environment(), stdout=subprocess.PIPE).stdout)
+                                      env=self.screen.environment(), stdout=subprocess.PIPE, timeout=60).stdout)
 
     def close(self):
         """Asks the window to close, as its title bar's button does."""

@@ -194,8 +194,10 @@ class InstallerWindow(InstallerWindowTest):
         window.key("alt+n")
         wait_for((self.folder / "begun").exists, "program")
         self.assertEqual((window.picture().pixel(20, 102), window.picture().pixel(15, 15)), ((0, 255, 0), (16, 32, 48)))
+        window.key("Return")  # is for this page, and doesn't close the last one
         (self.folder / "go").touch()
         self.expect(window, p15_15=(64, 80, 96))
+        self.still_picture(window)
 
     def test_options_in_the_colours_of_a_theme(self):
         settings = """<UIConfiguration><DialogsStyle>Frameless</DialogsStyle>
