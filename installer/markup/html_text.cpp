@@ -66,6 +66,25 @@ char32_t characterOf(std::string_view name)
     return 160 + static_cast<char32_t>(std::ranges::count(latinNames.substr(0, at), ' '));
 }
 
+// Of a tag such as <ol start="3" type=a>; empty without it.
+std::string_view attributeOf(std::string_view tag, std::string_view name)
+{
+    for (std::size_t at = 0; (at = tag.find('=', at)) != tag.npos; ++at) {
+        const std::string_view before = TUtils::trimmed(tag.substr(0, at));
+        if (!TUtils::sameIgnoringCase(before.substr(before.find_last_of(" \t\r\n") + 1), name)) continue;
+        const std::string_view value = TUtils::trimmed(tag.substr(at + 1), " \t\r\n\"'");
+        return value.substr(0, value.find_first_of(" \t\r\n\"'>"));
+    }
+    return {};
+}
+
+int numberIn(std::string_view text, int otherwise)
+{
+    int number = otherwise;
+    if (text.size() < 10) std::from_chars(text.data(), text.data() + text.size(), number);
+    return number;
+}
+
 class Reader
 {
   public:
@@ -75,6 +94,7 @@ class Reader
         readBetween(0, tags_.size() - 1);
         return std::move(text_);
     }
+    std::string changeLists();
 
   private:
     struct Tag {
@@ -87,6 +107,9 @@ class Reader
     void findTags();
     void readBetween(std::size_t open, std::size_t closing);
     void readTag(const Tag& tag, std::size_t index);
+    std::string_view wordsOf(const Tag& tag) const { return page_.substr(tag.begin, tag.end - tag.begin); }
+    void openList(const Tag& tag, std::size_t index);
+    void jumpTo(const Tag& item);
     void addText(std::string_view words);
     void breakLine(std::string_view tag);
 
@@ -163,21 +186,78 @@ void Reader::readTag(const Tag& tag, std::size_t index)
     const bool isList = name == "ul" || name == "ol";
     const bool isCell = name == "td" || name == "th";
     const bool isItemStart = lists_.depth() > 0 && text_.ends_with(lists_.current()); // such as "<li><p>"
-    const std::string_view words = page_.substr(tag.begin, tag.end - tag.begin);
-    const bool hasLetters = words.find("type=\"a\"") != words.npos || words.find("type=a") != words.npos;
     if (!isItemStart) breakLine(name);
-    if (isList)
-        lists_.open(name == "ul" ? ZGMTranslator::bulletList
-                    : hasLetters ? ZGMTranslator::letterList
-                                 : ZGMTranslator::numberedList);
-    if (name == "li" && lists_.depth() > 0)
+    if (isList) openList(tag, index);
+    if (name == "li" && lists_.depth() > 0) {
+        jumpTo(tag);
         text_ += std::string(static_cast<std::size_t>(lists_.depth() - 1) * 2, ' ') + lists_.next();
+    }
     cells_ += isCell;
     if (tag.closing != 0) readBetween(index, tag.closing);
     cells_ -= isCell;
     if (isList) lists_.close();
     if (isCell) text_ += '\t';
     if (tag.closing != 0) breakLine(name);
+}
+
+void Reader::openList(const Tag& tag, std::size_t index)
+{
+    if (tag.name == "ul") return lists_.open(ZGMTranslator::bulletList);
+    const std::string_view type = attributeOf(wordsOf(tag), "type");
+    const bool isKnown = type.size() == 1 && std::string_view("aAiI").find(type[0]) != type.npos;
+    const auto begin = tags_.begin() + static_cast<std::ptrdiff_t>(index);
+    const auto end = tags_.begin() + static_cast<std::ptrdiff_t>(std::max(tag.closing, index));
+    const bool jumps = std::any_of(begin, end, [&](const Tag& item) {
+        return item.name == "li" && !attributeOf(wordsOf(item), "value").empty();
+    });
+    lists_.open(isKnown ? type[0] : '1', numberIn(attributeOf(wordsOf(tag), "start"), 1), jumps);
+}
+
+void Reader::jumpTo(const Tag& item)
+{
+    const std::string_view number = attributeOf(wordsOf(item), "value");
+    if (!number.empty()) lists_.jumpTo(numberIn(number, 1));
+}
+
+std::string Reader::changeLists()
+{
+    std::string changed;
+    std::vector<std::size_t> ends; // of the lists around
+    std::size_t copied = 0, besideEnd = 0;
+    const auto replace = [&](const Tag& tag, const std::string& text) {
+        changed.append(page_.substr(copied, tag.begin - copied)).append(text);
+        copied = tag.end;
+    };
+    const auto isBesideNumber = [&](const Tag& tag) { // where "<p>" would begin a line lower
+        return changed.ends_with("</td><td>") &&
+               TUtils::trimmed(page_.substr(copied, tag.begin - copied)).empty();
+    };
+    const auto endOfItem = [&] { return lists_.current().empty() ? "" : "</td></tr>"; };
+    for (std::size_t i = 0; i < tags_.size(); ++i) {
+        const Tag& tag = tags_[i];
+        const bool isItem = tag.name == "li";
+        if (!tag.isEnd && tag.closing != 0 && (tag.name == "ul" || tag.name == "ol")) {
+            openList(tag, i);
+            ends.push_back(tag.closing);
+            if (lists_.isUnusual()) replace(tag, ListPrefixes::table);
+        } else if (isItem && tag.isEnd) {
+            replace(tag, "");
+        } else if (tag.name == "p" && !tag.isEnd && isBesideNumber(tag)) {
+            replace(tag, tag.closing != 0 ? "<div>" : "");
+            besideEnd = tag.closing;
+        } else if (i > 0 && i == besideEnd) {
+            replace(tag, "</div>");
+        } else if (isItem && !ends.empty()) {
+            jumpTo(tag);
+            const std::string before = endOfItem();
+            if (lists_.isUnusual()) replace(tag, before + lists_.nextRow());
+        } else if (!ends.empty() && i == ends.back()) {
+            if (lists_.isUnusual()) replace(tag, endOfItem() + std::string("</table>"));
+            lists_.close();
+            ends.pop_back();
+        }
+    }
+    return changed.append(page_.substr(copied));
 }
 
 void Reader::addText(std::string_view words)
@@ -216,4 +296,9 @@ void Reader::breakLine(std::string_view tag)
 std::string textOfHtml(const std::string& page)
 {
     return Reader(page).read();
+}
+
+std::string listsForWindows(const std::string& page)
+{
+    return Reader(page).changeLists();
 }

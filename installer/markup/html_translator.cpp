@@ -198,8 +198,8 @@ void InstallerHTMLTranslator::endDocument()
 void InstallerHTMLTranslator::beginList(ListKind kind, int first)
 {
     lists_.open(kind, first);
-    if (lists_.isUnusual()) // as wide as the window makes a list
-        output_ += R"(<table cellspacing="4" cellpadding="0">)";
+    if (lists_.isUnusual())
+        output_ += ListPrefixes::table;
     else
         BasicHTMLTranslator::beginList(kind, first);
 }
@@ -216,10 +216,8 @@ void InstallerHTMLTranslator::endList(ListKind kind)
 
 void InstallerHTMLTranslator::beginListItem()
 {
-    const std::string& prefix = lists_.next();
     if (lists_.isUnusual())
-        output_ += R"(<tr><td width="32" align="right" valign="top">)" + prefix.substr(0, prefix.size() - 1) +
-                   "</td><td>";
+        output_ += lists_.nextRow();
     else
         BasicHTMLTranslator::beginListItem();
 }

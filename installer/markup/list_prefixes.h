@@ -4,42 +4,70 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 #include <vector>
 
-// What stands before the items of lists in lists: "- ", "2. " or "b. ".
+// What stands before the items of lists in lists: "- ", "2. ", "b. " or "IV. ".
 class ListPrefixes
 {
   public:
-    void open(ZGMTranslator::ListKind kind, int first = 1)
+    void open(ZGMTranslator::ListKind kind, int first = 1) { open("-1a"[kind], first, false); }
+    // The style is '-' or what HTML calls it: '1', 'a', 'A', 'i' or 'I'.
+    void open(char style, int first, bool jumps)
     {
-        lists_.push_back({kind, first - 1, first != 1, {}});
+        const bool isUsual = style == '-' || (style == '1' && first == 1 && !jumps);
+        lists_.push_back({style, first, !isUsual, {}});
     }
     void close() { lists_.pop_back(); }
     int depth() const { return static_cast<int>(lists_.size()); }
-    // Windows only count from 1.
-    bool isUnusual() const { return lists_.back().kind == ZGMTranslator::letterList || lists_.back().goesOn; }
+    // Windows only count 1., 2., 3.: others become tables, as wide as a window makes a list.
+    bool isUnusual() const { return lists_.back().isUnusual; }
+    static constexpr const char* table = R"(<table cellspacing="4" cellpadding="0">)";
+    std::string nextRow() // up to the item's text
+    {
+        const std::string& prefix = next();
+        return R"(<tr><td width="32" align="right" valign="top">)" + prefix.substr(0, prefix.size() - 1) +
+               "</td><td>";
+    }
     const std::string& current() const { return lists_.back().prefix; }
 
+    void jumpTo(int item) { lists_.back().next = item; }
     const std::string& next()
     {
         List& list = lists_.back();
-        const int item = ++list.count;
-        if (list.kind == ZGMTranslator::bulletList)
-            list.prefix = "- ";
-        else if (list.kind == ZGMTranslator::numberedList)
-            list.prefix = std::to_string(item) + ". ";
-        else
-            list.prefix = letters(item) + ". ";
-        return list.prefix;
+        return list.prefix = list.style == '-' ? "- " : numberOf(list.next++, list.style) + ". ";
     }
 
   private:
     struct List {
-        ZGMTranslator::ListKind kind;
-        int count;
-        bool goesOn; // where an earlier list has ended
+        char style;
+        int next;
+        bool isUnusual;
         std::string prefix;
     };
+
+    static std::string numberOf(int item, char style)
+    {
+        const bool isRoman = style == 'i' || style == 'I';
+        if (style == '1' || item < 1 || (isRoman && item > 3999)) return std::to_string(item);
+        std::string text = isRoman ? roman(item) : letters(item);
+        if (style == 'A' || style == 'I')
+            for (char& letter : text)
+                letter = static_cast<char>(letter - 'a' + 'A');
+        return text;
+    }
+
+    static std::string roman(int item)
+    {
+        constexpr std::pair<int, const char*> digits[] = {
+            {1000, "m"}, {900, "cm"}, {500, "d"}, {400, "cd"}, {100, "c"}, {90, "xc"}, {50, "l"},
+            {40, "xl"},  {10, "x"},   {9, "ix"},  {5, "v"},    {4, "iv"},  {1, "i"}};
+        std::string text;
+        for (const auto& [value, digit] : digits)
+            for (; item >= value; item -= value)
+                text += digit;
+        return text;
+    }
 
     // After "z" comes "aa".
     static std::string letters(int item)

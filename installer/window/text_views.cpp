@@ -1,5 +1,6 @@
 #include "installer/window/text_views.h"
 
+#include "installer/markup/html_text.h"
 #include "installer/markup/markdown_parser.h"
 #include "installer/markup/plain_text_translator.h"
 #include "installer/ui/payload_text.h"
@@ -54,7 +55,7 @@ wxWindow* createHtmlView(MainFrame& frame, const LongText& content, int id, wxPo
     const wxFont usual = wxSystemSettings::GetFont(wxSYS_DEFAULT_GUI_FONT);
     view->SetStandardFonts(content.style.fontSize > 0 ? content.style.fontSize : -1, usual.GetFaceName());
     view->SetBorders(px(10));
-    std::string page = content.text;
+    std::string page;
     if (content.style.isMarkdown) {
         InstallerHTMLTranslator translator({.headingAlign = content.style.hAlign,
                                             .paragraphAlign = content.style.tAlign,
@@ -62,8 +63,10 @@ wxWindow* createHtmlView(MainFrame& frame, const LongText& content, int id, wxPo
                                             .colour = content.colour.value_or(0)});
         translateMarkdown(content.text, translator);
         page = translator.text();
-    } else if (content.isThemed && content.colour) {
-        page.insert(textStart(page), "<font color=\"" + htmlColour(*content.colour) + "\">");
+    } else {
+        page = listsForWindows(content.text);
+        if (content.isThemed && content.colour)
+            page.insert(textStart(page), "<font color=\"" + htmlColour(*content.colour) + "\">");
     }
     if (content.colour) {
         const Colour links = linkColour(frame.installer(), content);
