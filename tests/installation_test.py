@@ -814,6 +814,7 @@ class Installation(ProductTest):
                 command = [*self.as_root, packed, "-gui=0", f"-VARIABLE_DIR={self.place}"]
                 done = subprocess.run(command, input=answers, capture_output=True, text=True, env=self.environment(), timeout=60)
                 self.assertEqual((done.returncode, self.place.exists()), (status % 256, status == 0), done.stdout)
+                self.assertNotIn("startup failed", done.stdout)  # beside what says why
                 self.assertEqual(self.install(packed).stdout, success)  # nobody is asked
                 subprocess.run(["rm", "-rf", self.place], check=True)
 
