@@ -108,7 +108,7 @@ class InstallerWindow(InstallerWindowTest):
         self.expect(window, **page)
         # xdotool gives some key this letter for a moment; a program on a busy machine may look too late.
         wait_for(lambda: window.key("alt+udiaeresis") or window.picture().pixel(15, 155) == button, "another button")
-        window.key("alt+e", "alt+e")
+        window.key("Escape", "alt+e")
         self.assertEqual(self.installer.wait(), 1)
 
     def test_what_cannot_begin_says_so(self):

@@ -101,6 +101,7 @@ class MainFrame : public wxFrame
     void onButtonPress(int id);
     void onCharHook(wxKeyEvent& event);
     bool onReturn(); // false if the focused control deals with it
+    void onEscape();
     bool onMnemonic(unsigned key);
     void onAltKey();
     void onDrag(wxMouseEvent& event);

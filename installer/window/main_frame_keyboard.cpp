@@ -53,7 +53,7 @@ void MainFrame::onCharHook(wxKeyEvent& event)
         if (isReturn && modifiers == wxMOD_NONE) isDone = onReturn();
         if (key == WXK_ESCAPE && modifiers == wxMOD_NONE) {
             isDone = true;
-            Close();
+            onEscape();
         }
         if (modifiers == wxMOD_ALT)
             isDone = onMnemonic(g_unichar_toupper(event.GetUnicodeKey())) ||
@@ -91,6 +91,15 @@ bool MainFrame::onReturn()
         onButtonPress(button->id);
     }
     return true;
+}
+
+// Asks in the product's own way, if it has one: its messages may leave out the usual question.
+void MainFrame::onEscape()
+{
+    if (installer_.getExitConfirmationDialog() && !ui_.getDialogManager()->isOnLastPage())
+        performActions("ConfirmExit");
+    else
+        Close();
 }
 
 // Own-drawn buttons look at each key whether to underline their mnemonics.
