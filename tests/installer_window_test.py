@@ -141,10 +141,11 @@ class InstallerWindow(InstallerWindowTest):
           <Finish Special="Finish">{buttons}</Finish>""", settings, tool="data")
         window.key("alt+n")
         wait_for((self.folder / "begun").exists, "program")
-        window.key("alt+d", "alt+n", "Return")
+        window.key("alt+d", "alt+n", "Return", "space")
         time.sleep(0.5)
-        self.assertEqual(self.screen.tool("xdotool search --onlyvisible --name 'Cancel information'"), "", "Return goes on")
-        for stop in (lambda: window.key("alt+c"), lambda: window.key("alt+e"), lambda: window.key("Escape"), window.close):
+        self.assertEqual(self.screen.tool("xdotool search --onlyvisible --name 'Cancel information'"), "", "these go on")
+        for stop in (lambda: window.key("Tab", "Return"), lambda: window.key("alt+c"), lambda: window.key("alt+e"),
+                     lambda: window.key("Escape"), window.close):
             stop()
             self.answer("Cancel information")
         window.key("alt+c")

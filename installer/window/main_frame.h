@@ -126,6 +126,7 @@ class MainFrame : public wxFrame
     bool holdsPicture_ = false;
     StrayInput strayInput_;
     bool altDown_ = false;
+    bool hasChosenFocus_ = false;     // the user, on this page
     wxWeakRef<wxWindow> refocused_;   // after an update of the page
     wxWeakRef<wxWindow> lastFocused_; // when all was well
     wxWeakRef<wxWindow> awaited_;     // gets the focus back from the next one once it is enabled

@@ -126,7 +126,7 @@ void MainFrame::returnFocus()
 void MainFrame::forgetFocus()
 {
     refocused_ = awaited_ = standIn_ = lastFocused_ = nullptr;
-    altDown_ = false;
+    altDown_ = hasChosenFocus_ = false;
     strayInput_.pageChanged();
     holdPicture();
 }

@@ -47,10 +47,15 @@ void MainFrame::onCharHook(wxKeyEvent& event)
 {
     const int key = event.GetKeyCode(), modifiers = event.GetModifiers();
     const bool isReturn = key == WXK_RETURN || key == WXK_NUMPAD_ENTER;
-    if (movesFocus(key)) orderForTab();
-    bool isDone = false;
+    if (movesFocus(key)) {
+        orderForTab();
+        hasChosenFocus_ = true;
+    }
+    // While the installer works there is nothing to go on to, and what has got the focus may be Cancel.
+    const bool isPress = modifiers == wxMOD_NONE && (isReturn || key == WXK_SPACE) && isButton(FindFocus());
+    bool isDone = isPress && ui_.isWorking() && !hasChosenFocus_;
     ui_.guard([&] {
-        if (isReturn && modifiers == wxMOD_NONE) isDone = onReturn();
+        if (isReturn && modifiers == wxMOD_NONE && !isDone) isDone = onReturn();
         if (key == WXK_ESCAPE && modifiers == wxMOD_NONE) {
             isDone = true;
             onEscape();
@@ -78,13 +83,12 @@ bool MainFrame::onMnemonic(unsigned key)
 }
 
 // A focused button presses itself, in an edit it goes on to the next field, and anywhere else it presses the
-// default button. While the installer works there is nothing to go on to, and what has the focus may be
-// Cancel.
+// default button.
 bool MainFrame::onReturn()
 {
-    if (ui_.isWorking()) return true;
     const wxWindow* focused = FindFocus();
     if (isButton(focused)) return false;
+    if (ui_.isWorking()) return true;
     if (isEdit(focused)) {
         focusBehind(*focused);
     } else if (const PageButton* button = defaultButton()) {
