@@ -63,7 +63,7 @@ class Installation(ProductTest):
     def test_environment_variables_that_the_machine_has(self):
         packed = self.pack("", {}, changes="""<Environment>
           <Append VarName='LD_LIBRARY_PATH'>/p/lib</Append><Append VarName='XDG_DATA_DIRS'>/p/share</Append>
-          <Append VarName='PATH'>/p/last</Append><Insert VarName='PATH'>/p/2</Insert><Insert VarName='PATH'>/p/1</Insert>
+          <Append VarName='PATH'>"/p"/last</Append><Insert VarName='PATH'>/p/2</Insert><Insert VarName='PATH'>/p/1</Insert>
           <Replace VarName='HOST'>/p</Replace></Environment>""")
         self.assertEqual(self.install(packed).stdout, success)
         names = "LD_LIBRARY_PATH", "XDG_DATA_DIRS", "PATH", "HOST"
