@@ -423,9 +423,10 @@ class EarlierProducts(ProductTest):
                           changes=f"""<Environment><Replace VarName='PART'>[DIR]</Replace></Environment>
                             <Shortcuts><Add Type='Uninstall' Dest='{self.target}'>Remove.desktop</Add></Shortcuts>""").read_bytes()
         store, session = (self.folder / "registry" / name for name in ("user.registry", "zantor-installer.conf"))
-        for is_everybodys in 1, 0:  # the next version is for the user alone
+        (self.folder / "way").symlink_to(self.target)
+        for is_everybodys, folder in (1, self.folder / "way"), (0, self.target):  # the next version is for the user alone
             packed = self.pack("", {"part.bin": inner}, after="<EmbeddedInstall InstallerAlias='inner' Special='AutoNext'/>",
-                               values=f"<Value Name='inner/DIR' DataType='value'>{self.target}/part</Value>",
+                               values=f"<Value Name='inner/DIR' DataType='value'>{folder}/part</Value>",
                                changes=f"<InstallationBinary Alias='inner' WithElevatedPrivileges='{is_everybodys}'>part.bin</InstallationBinary>")
             self.assertEqual(self.install(packed).stdout, success)
             self.assertEqual("PART" in self.registry(), is_everybodys == 1)

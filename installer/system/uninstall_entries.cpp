@@ -7,6 +7,7 @@
 #include "platform/error_codes.h"
 #include "platform/file.h"
 #include "platform/named_event.h"
+#include "platform/path.h"
 #include "utility/error_text.h"
 #include "utility/path.h"
 #include "utility/quoted_word.h"
@@ -66,7 +67,7 @@ std::optional<bool> isInstalledForAll(std::string_view name, std::string_view lo
         const registry_key entry = findUninstallEntry(machineWide, name);
         registry_value value;
         if (platform::read_registry_value(entry, "UninstallString", value) == 0 &&
-            actionLogOf(value.data) == log)
+            platform::is_same_place(actionLogOf(value.data), log))
             return machineWide;
     }
     return {};
