@@ -6,7 +6,7 @@ import signal
 import subprocess
 import unittest
 
-from harness import main
+from harness import main, wait_for
 from product import ProductTest, removed, success
 
 failed = "The automatic installer has encountered an ERROR!\n"
@@ -170,6 +170,22 @@ class EarlierProducts(ProductTest):
         self.assertEqual(files(), ["[S]\nVersion=3.5\nUser=2\n", "mine\nline\nof 3.5\n", "new"])
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(files(), ["[S]\nVersion=0\nUser=2\n", "mine\nline\n", "new"])
+
+    def test_host_saves_its_settings_while_an_update_fails(self):
+        ini = self.target / "app.ini"
+        ini.write_text("[S]\nVersion=0\nUser=1\n")
+        (self.target / "host.conf").write_text("line\n")
+        self.assertEqual(self.install(self.version(5, ["both"])).stdout, success)
+        packed = self.version(6, [f"f{i}" for i in range(200)], after="<RevertInstallation Special='AutoNext'/>")
+        slowly = ["strace", "-f", "-qqq", "-o", "/dev/null", "-e", "inject=renameat:delay_enter=5000"]
+        running = subprocess.Popen([*self.as_root, *slowly, packed, "-auto"], env=self.environment(), stderr=subprocess.DEVNULL)
+        wait_for((self.place / "f199").exists, "first new file")
+        ini.write_text("[S]\nVersion=3.5\nUser=2\n")  # as it has read them
+        self.assertFalse((self.place / "f0").exists(), "it was too fast")
+        self.assertNotEqual(running.wait(60), 0)
+        self.assertEqual(ini.read_text(), "[S]\nVersion=3.5\nUser=2\n")
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(ini.read_text(), "[S]\nVersion=0\nUser=2\n")
 
     def test_neighbour_goes_before_the_older_version_returns(self):
         self.place.mkdir(parents=True)

@@ -35,10 +35,6 @@ class EarlierProducts
     void leaveOldPlace(); // right before the product is installed in another one
 
     bool hasSaved() const { return !savedProducts_.empty(); }
-    // Pages may ask something before an older version returns. What others change meanwhile in the files that
-    // they share with it stays. So the run says how it has left them, and looks before it changes them again.
-    void noteSharedFiles();
-    void findChangedFiles();
     int revertUninstallation(InstallerUI& ui);
     int revertAbandonedUninstallation();
     void removeSavedProducts();
@@ -73,8 +69,8 @@ class EarlierProducts
     void readOtherProduct(Product& other, const char* name, const std::string& log);
     void saveOtherProduct(Product& other, InstallerUI& ui, const char* name, const std::string& log,
                           bool hasSuccessor);
-    static bool backupPreviousInstallation(Product& other, InstallerUI& ui, const std::string& logPath,
-                                           SavedProduct& saved);
+    bool backupPreviousInstallation(Product& other, InstallerUI& ui, const std::string& logPath,
+                                    SavedProduct& saved);
     bool hasRoomForBoth(const std::string& log);
     void saveReplacedProduct(InstallerUI& ui);
     void applyUninstallOverrides(Product& other, const char* application);
@@ -90,7 +86,6 @@ class EarlierProducts
     std::vector<SavedProduct> savedProducts_;
     std::vector<LaterChange> savedSettings_; // theirs, in text files
     HeldRecords heldRecords_;
-    std::set<std::string> changedFiles_;   // by others since then
     bool isEarlierProductMissing_ = false; // uninstalled, and nothing has taken its place
     std::string notedLog_;                 // the earlier version's, with notes beside it
 };

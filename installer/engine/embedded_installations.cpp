@@ -127,7 +127,7 @@ ErrorCode Installer::installEmbedded(const char* alias, InstallerUI& ui)
         if (embedded.product.failed) setInstallationFailed();
         return {};
     };
-    own_.earlier.findChangedFiles();
+    product().sharedFiles.findChanges();
     ErrorCode error;
     try {
         error = install();
@@ -144,7 +144,7 @@ ErrorCode Installer::installEmbedded(const char* alias, InstallerUI& ui)
         (*found)->revertInstallation(ui);
         (*found)->product.description.setControlVariable(ControlVariable::installError, "1");
     }
-    own_.earlier.noteSharedFiles();
+    product().sharedFiles.note();
     (*found)->releaseRunData();
     return error;
 }

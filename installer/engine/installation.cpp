@@ -38,9 +38,9 @@ int Installation::install(InstallerUI& ui)
     product.payload.reload();
     earlier.hasSuccessor();
     beginProductChange(ProductChange::installation, [&](const char* text) { tellOfWaiting(ui, text); });
-    earlier.findChangedFiles();
+    product.sharedFiles.findChanges();
     const int result = InstallationRun(product, ui).run();
-    earlier.noteSharedFiles();
+    product.sharedFiles.note();
     const bool isAccepted = product.settings.ignoreErrors && !product.records.actionLog.empty();
     isMissing_ = result != 0 && !isAccepted;
     return result;
@@ -183,7 +183,7 @@ int Installation::revertInstallation(InstallerUI& ui)
 {
     PConsole::print(product.settings.log, "Reverting installation!");
     product.failed = true;
-    earlier.findChangedFiles();
+    product.sharedFiles.findChanges();
     settleReplacedFiles();
     int result = 0;
     if (!product.records.actionLog.empty()) {
@@ -203,7 +203,7 @@ int Installation::revertInstallation(InstallerUI& ui)
     if (hasName && (product.records.hasChangedEntry || isEntryLeft))
         product.system.unregisterApplication(name.c_str());
     const std::string howToUninstall = std::exchange(product.records, {}).howToUninstall;
-    earlier.noteSharedFiles();
+    product.sharedFiles.note();
     const int restored = revertUninstallation(ui);
     endProductChange();
     if (result != 0 && !howToUninstall.empty() && !platform::examine(log)) {

@@ -42,7 +42,6 @@ void EarlierProducts::uninstallIntegrated(InstallerUI& ui, const std::string& na
         writeRecord(copy.path(), lines.view()) != 0)
         throw InstallerError("ERROR: Unable to copy temporary log file for uninstallation of %s",
                              name.c_str());
-    findChangedFiles();
     Product other(product_.settings);
     readOtherProduct(other, name.c_str(), copy.path());
     completeEarlierLog(other, log);
@@ -57,8 +56,9 @@ void EarlierProducts::uninstallIntegrated(InstallerUI& ui, const std::string& na
     if (isThisProduct) product_.records.hasChangedEntry = true;
     isEarlierProductMissing_ = isEarlierProductMissing_ || isSaved;
     const AfterUninstall next = isThisProduct ? AfterUninstall::successor : AfterUninstall::nothing;
+    product_.sharedFiles.findChanges(); // since they were saved, too
     const int result = uninstall(other, ui, isSaved, next);
-    noteSharedFiles();
+    product_.sharedFiles.note();
     if (isThisProduct)
         other.description.getInstallLogFile(notedLog_);
     else

@@ -95,27 +95,7 @@ std::string reasonOf(const TUtils::ErrorCode& error)
     return text;
 }
 
-std::uint64_t stampOf(const std::string& path)
-{
-    const auto file = platform::examine(path);
-    return file ? file->stamp() : 0;
-}
-
 } // namespace
-
-void EarlierProducts::noteSharedFiles()
-{
-    for (SavedProduct& saved : savedProducts_)
-        for (auto& [path, stamp] : saved.shared)
-            stamp = stampOf(path);
-}
-
-void EarlierProducts::findChangedFiles()
-{
-    for (const SavedProduct& saved : savedProducts_)
-        for (const auto& [path, stamp] : saved.shared)
-            if (stamp != stampOf(path)) changedFiles_.insert(path);
-}
 
 bool EarlierProducts::backupPreviousInstallation(Product& other, InstallerUI& ui, const std::string& logPath,
                                                  SavedProduct& saved)
@@ -147,7 +127,7 @@ bool EarlierProducts::backupPreviousInstallation(Product& other, InstallerUI& ui
                                            "There is no temporary file");
         }
         saved.copies.push_back(copy);
-        if (fate == Fate::changed) saved.shared[path] = stampOf(path);
+        if (fate == Fate::changed) product_.sharedFiles.add(path);
         return copyWhole(file, copy.copy);
     };
     if (!saved.isInTemporaryFolder()) {
@@ -203,7 +183,7 @@ int EarlierProducts::restoreSavedProducts(InstallerUI* ui)
     PConsole::print(product_.settings.log,
                     "Unpacking backup of previous installation and legacy applications");
     int result = 0;
-    findChangedFiles();
+    product_.sharedFiles.findChanges();
     if (!notedLog_.empty()) dropSuccessorNotes(notedLog_);
     const std::vector<LaterChange> later = [&] {
         const ChangeLock lock; // others may be changing their records
@@ -224,10 +204,11 @@ int EarlierProducts::restoreSavedProducts(InstallerUI* ui)
     settleUnfinished(product_.system, product_.settings.log);
     Neighbours neighbours(product_.system, {});
     std::erase_if(savedSettings_,
-                  [&](const LaterChange& change) { return !changedFiles_.contains(change.path); });
+                  [&](const LaterChange& change) { return !product_.sharedFiles.isChanged(change.path); });
     for (const SavedProduct& saved : savedProducts_)
         for (const SavedProduct::Copy& copy : saved.copies)
-            if (changedFiles_.contains(copy.path)) neighbours.leaveBelow(copy.path, copy.copy, saved.time);
+            if (product_.sharedFiles.isChanged(copy.path))
+                neighbours.leaveBelow(copy.path, copy.copy, saved.time);
     neighbours.repeatBefore(later, savedSettings_);
     neighbours.repeatMissing(later);
     if (const auto error = neighbours.save(nullptr)) {
@@ -258,7 +239,7 @@ bool EarlierProducts::unpackBackup(InstallerUI* ui, const SavedProduct& saved)
     // First what others have, too: if there is no room for all, it's the product's own files that are
     // missing.
     for (const SavedProduct::Copy& copy : saved.copies) {
-        if (changedFiles_.contains(copy.path)) {
+        if (product_.sharedFiles.isChanged(copy.path)) {
             if (ui) ui->appendLogText(("Left " + copy.path).c_str(), false);
             continue;
         }
@@ -309,6 +290,6 @@ void EarlierProducts::removeSavedProducts()
     savedProducts_.clear();
     heldRecords_ = {};
     savedSettings_.clear();
-    changedFiles_.clear();
+    product_.sharedFiles = {};
     product_.changedRecords.reset();
 }

@@ -72,10 +72,14 @@ int InstallationRun::run()
     }
     ui_.startProgressLine();
     try {
+        product_.sharedFiles.note(); // copying takes long, and a host may save its settings meanwhile
         installFiles();
         ui_.appendLogText(nullptr, true);
         PConsole::print(log_, "Main installation complete, error=%i", failed_);
         flushFiles();
+        product_.sharedFiles.findChanges([&](const std::string& path) {
+            return replaced_.contains(path) || logged_.contains(neighbours_->placeOf(path));
+        });
         // Somebody may have been faster, or their folder gives them a right to new ones.
         const std::string objection = objectionToPlace(product_, ui_);
         if (!objection.empty()) throw InstallerError("%s", objection.c_str());

@@ -176,13 +176,20 @@ std::vector<LaterChange> Neighbours::findChangesIn(const ParsedActionLog& log) c
 
 void Neighbours::repeatBefore(const std::vector<LaterChange>& later, const std::vector<LaterChange>& changes)
 {
-    for (const LaterChange& other : later | std::views::reverse) {
-        const auto isSame = [&](const LaterChange& change) {
-            return change.value && other.value && change.value->isSamePlace(*other.value);
-        };
-        if (std::ranges::any_of(changes, isSame)) takeBack(other, other.path, {});
+    const auto isSame = [](const LaterChange& a, const LaterChange& b) {
+        return a.value && b.value && a.value->isSamePlace(*b.value);
+    };
+    for (const LaterChange& other : later | std::views::reverse)
+        if (std::ranges::any_of(changes, [&](const auto& change) { return isSame(change, other); }))
+            takeBack(other, other.path, {});
+    std::vector<LaterChange> missing;
+    for (const LaterChange& change : changes) {
+        if (change.value && change.value->isInEffect()) continue; // a host has written what it had read
+        // The product may have set it again after somebody else had.
+        std::erase_if(missing, [&](const auto& earlier) { return isSame(earlier, change); });
+        missing.push_back(change);
     }
-    repeat(changes);
+    repeat(missing);
 }
 
 void Neighbours::leaveBelow(const std::string& path, const std::string& oldFile, std::int64_t time)
