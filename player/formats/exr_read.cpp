@@ -262,14 +262,11 @@ void exr_fmt::load(image& out, const std::string& path, const layer& which) cons
 
 void exr_set_thread_count(int count)
 {
-    // The system may give fewer threads, or none.
-    for (;; count /= 2) {
-        try {
-            Imf::setGlobalThreadCount(count);
-            return;
-        } catch (const std::exception&) {
-            if (count == 0) return;
-        }
+    try {
+        // One by one: if the system refuses one of a new pool's threads, the others work on without a pool.
+        for (int i = 1; i <= count; i++)
+            Imf::setGlobalThreadCount(i);
+    } catch (const std::exception&) { // there are fewer, or none
     }
 }
 
