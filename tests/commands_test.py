@@ -269,6 +269,8 @@ class Commands(PlayerTest):
             (self.file("s.1.png", "convert -size 8x8 xc:red").replace("s.1.", "s.2."), "--save_frame_as=b.png"):
                 (1, f'"{self.folder}/s.2.png": Open error: No such file or directory\n'
                     '"--save_frame_as=b.png": There is no frame to save\n'),
+            tuple(f"s.{number}.png" for number in (1, 2, 3)):
+                (1, "".join(f'"{self.folder}/s.{number}.png": Open error: No such file or directory\n' for number in (2, 3))),
         }
         for words, expected in cases.items():
             done = self.run_player(*words, "--exit")

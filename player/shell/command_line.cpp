@@ -67,6 +67,12 @@ bool names_missing_frame(const std::string& file)
     return match_number_pattern(path_filename(file), mask) && !platform::examine(file);
 }
 
+void report_missing_frame(const std::string& file)
+{
+    report_open_error_text(file, "No such file or directory");
+    note_failed_file();
+}
+
 // Who opens a frame and exits asks whether it can be read.
 void try_to_read(const std::string& file)
 {
@@ -76,8 +82,7 @@ void try_to_read(const std::string& file)
     const std::vector<std::string>& names = *layer->names;
     const auto named = std::ranges::find(names, path_filename(file)) - names.begin();
     if (named == std::ssize(names) && names_missing_frame(file)) {
-        report_open_error_text(file, "No such file or directory");
-        note_failed_file();
+        report_missing_frame(file);
         if (state.layer_count() > 1) return;
         // Nor is there a picture to save in its place.
         const int end = layer->timeline_out_point();
@@ -101,6 +106,7 @@ std::size_t open_media(const std::string& word, std::span<const std::string> fol
     state& state = jiv::document();
     std::string path = media_path(word);
     std::size_t taken = count_other_frames(path, following);
+    const std::span<const std::string> other_frames = following.first(taken);
     const auto next = [&] { return taken < following.size() ? following[taken] : std::string(); };
     if (next() == "--fcheck") {
         path = convert_fcheck_pattern(path);
@@ -118,8 +124,12 @@ std::size_t open_media(const std::string& word, std::span<const std::string> fol
         if (!state.add_sequence_layer(path) && make_sequence_pattern(path).empty())
             report_invalid_option(how);
     } else {
-        if (open_or_add_layer_by_path(path, with_its_sequence, at_the_beginning, one_view) && will_exit)
+        if (open_or_add_layer_by_path(path, with_its_sequence, at_the_beginning, one_view) && will_exit) {
             try_to_read(path);
+            for (const std::string& word : other_frames)
+                if (const std::string file = full_path(word); !platform::examine(file))
+                    report_missing_frame(file);
+        }
         return taken;
     }
     return taken + 1;
