@@ -47,10 +47,15 @@ class Movies(PlayerTest):
         self.assertEqual((done.stdout, done.stderr), ("100\n0\n", ""))
 
     def test_both_eyes_of_a_film_sound_once(self):
-        left, _ = (self.file(f"film_{eye}.mov", "ffmpeg -nostdin -v error -f lavfi -i color=s=64x48:d=1 "
-                             "-f lavfi -i sine=d=1 -c:v mjpeg -c:a pcm_s16le") for eye in ("left", "right"))
-        done = self.run_player(left, "--add_other_stereo_view", "--print=%{1:volume} %{2:volume}", "--exit")
-        self.assertEqual((done.stdout, done.stderr), ("0 100\n", ""))
+        make = "ffmpeg -nostdin -v error -f lavfi -i color=s=64x48:d=1 {} -c:v mjpeg -c:a pcm_s16le"
+        for eye in ("left", "right"):
+            self.file(f"film_{eye}_v1.mov", make.format(""))
+            self.file(f"film_{eye}_v2.mov", make.format("-f lavfi -i sine=d=1"))
+        next_versions = ("--selected=1", "--version=v2", "--selected=2", "--version=v2")
+        for words in (("film_left_v2.mov", "--add_other_stereo_view"),
+                      ("film_left_v1.mov", "--add_other_stereo_view", *next_versions)):
+            done = self.run_player(*words, "--print=%{1:volume} %{2:volume}", "--exit")
+            self.assertEqual((done.stdout, done.stderr), ("0 100\n", ""), words)
 
     def test_a_renderers_picture(self):
         path = f"/dev/shm/zantor-test-{os.getpid()}"

@@ -233,7 +233,10 @@ bool state::pair_stereo_layer()
     partner.clear_frame_states();
     partner.open_source();
     if (partner.source_type == ti_source_type::none) return false;
-    if (layer.has_audio()) partner.audible = false; // both films have the same sound
+    if (layer.has_audio() || !partner.has_audio()) { // both films have the same sound, or will have
+        partner.audible = false;
+        partner.held.has_sounded = true;
+    }
 
     const int index = selected_layer_index();
     layer_at(index) = std::move(layer);
