@@ -72,7 +72,6 @@ TEST(wave_file, refuses_what_it_cannot_play)
         {"long description", riff(format(0xFFFE, 1, 8000, 16, pcm_extension) + data), "none"},
         {"chunks between", riff(chunk("JUNK", "abc") + format(1, 1, 8000, 16) + chunk("LIST", "x") + data),
          "none"},
-        {"from a pipe", riff(format(1, 1, 8000, 16)) + "data" + word(0xFFFFFFFF, 4) + "abc", "none"},
         {"big-endian", "RIFX" + riff(data).substr(4), "io::invalid_signature: Invalid RIFF signature"},
         {"video", "RIFF" + word(0, 4) + "AVI ", "io::invalid_signature: Invalid WAVE signature"},
         {"short description", riff(chunk("fmt ", std::string(14, '\1')) + data),
@@ -94,6 +93,16 @@ TEST(wave_file, refuses_what_it_cannot_play)
     const scratch_folder folder;
     for (const auto& c : cases) {
         EXPECT_EQ(read_error(folder.write("sound.wav", c.file)), c.error) << c.what;
+    }
+}
+
+TEST(wave_file, plays_all_that_came_through_a_pipe)
+{
+    const scratch_folder folder;
+    for (const std::uint32_t length : {0U, 0x7FFFFFFFU, 0xFFFFFFFFU}) {
+        const std::string start = riff(format(1, 1, 8000, 16) + "data" + word(length, 4));
+        const auto clip = load_wave_file(folder.write("sound.wav", start + "abc"));
+        EXPECT_EQ(wave_context_samples(*clip).size(), 2) << length;
     }
 }
 

@@ -66,7 +66,7 @@ wave_format read_format(io::llfile& file)
 std::shared_ptr<wave_context> load_wave_file(const std::string& path)
 {
     io::llfile file(path, false);
-    std::array<char, 12> start;
+    std::array<unsigned char, 12> start;
     io::read_exactly(file, start.data(), 4);
     if (std::memcmp(start.data(), "RIFF", 4) != 0)
         throw io::invalid_signature(file.name(), "Invalid RIFF signature");
@@ -79,9 +79,10 @@ std::shared_ptr<wave_context> load_wave_file(const std::string& path)
     std::int64_t rest = 0;
     if (file.handle().size(rest) != 0) throw io::eof_error(file.name());
     rest -= file.tell();
-    // Who writes into a pipe can't go back to tell the length, and leaves one that is beyond all others.
-    constexpr std::int64_t unknown = 0x7FFFF000;
-    if (size >= unknown && size > rest) size = rest - rest % format.frame_bytes();
+    // Who writes into a pipe can't go back to tell the length, and leaves none or one beyond all others.
+    const bool is_last = std::int64_t{number(start.data() + 4, 4)} + 8 <= file.tell();
+    if ((size >= 0x7FFFF000 && size > rest) || (size == 0 && is_last))
+        size = rest - rest % format.frame_bytes();
     if (size > rest) throw io::eof_error(file.name());
     auto clip = make_wave_context_sized(format, size);
     if (!clip) throw std::bad_alloc();
