@@ -374,6 +374,15 @@ TEST_F(sequences, cuts_stay_at_their_frames_when_another_film_comes)
     EXPECT_EQ(layer().out_point(), 30);
     EXPECT_EQ(document.work_area_end(), 30);
 
+    open("a.10.png");
+    layer().set_retime_factor(2);
+    layer().set_in_out_points(5, 30);
+    document.replace_selected_layer(scratch / "still.png", false); // for now
+    document.replace_selected_layer(scratch / "a.10.png", false);
+    EXPECT_EQ(layer().retime, 2);
+    EXPECT_EQ(layer().in_point(), 5);
+    EXPECT_EQ(layer().out_point(), 30);
+
     write_frames({"still.png"}, 20);
     open("still.png");
     layer().set_out_point(100); // until the film is there

@@ -86,6 +86,7 @@ struct held_media {
     // Where the layer ended on the timeline, or the film that it reached to the end of, while it is shorter
     // for now; else 0.
     std::int32_t last_end = 0;
+    std::optional<double> movie_retime;              // of the movie in whose place there is a still for now
     bool has_stored_size = false;                    // a composition's, or an exchanged file's
     std::shared_ptr<img::image> direct_source_image; // decoded without the cache
     cache_key direct_source_key;

@@ -102,13 +102,16 @@ void track_info::take_source(const track_info& other)
     if (has_been_silent(*this)) audible = other.audible;
     // Stills last as long as the movie they replace, and the other way round.
     if (frames == 1 && other.frames != 1) {
-        if (length() != other.length()) { // it hasn't stood in for this movie: the cuts aren't the movie's
+        const double pace = held.movie_retime.value_or(other.retime);
+        const bool is_back = math::nearest(other.frames * pace) == length();
+        if (!is_back) { // it hasn't stood in for this movie: the cuts aren't the movie's
             begin = timeline_in_point();
             sbegin_f = 0;
             send_f = 1;
         }
-        retime = other.retime;
+        retime = is_back ? pace : other.retime;
     } else if (frames > 1 && other.frames == 1) {
+        held.movie_retime = retime;
         retime = length();
     } else {
         change_frames(other.frames);
