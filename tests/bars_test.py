@@ -45,6 +45,11 @@ class Bars(ViewTest):
         wait_for(lambda: self.window.size == size, "window of its old size")
         self.expect("150 20,30", "zoom", "pan")
 
+    def test_full_screen_from_the_start_shows_what_is_asked_for(self):
+        self.start("--toggle_fullscreen", "--zoom=150", "--pan=20,30")
+        wait_for(lambda: self.window.size == (1920, 1080), "full screen")
+        self.expect("150 20,30", "zoom", "pan")
+
 
 if __name__ == "__main__":
     main()

@@ -60,6 +60,19 @@ class player_window final : public QMainWindow
     bool somebody_answers = !is_without_display();
     bool work_was_lost = false;
     QRect normal_place; // what it has without the whole screen
+    // GNOME would take the place of a window that opens in full screen for that of its frame, and give back a
+    // smaller one. So it grows once it's seen, while what is in it begins as in full screen.
+    bool begins_full_screen = false;
+
+    bool is_full_screen() const { return isFullScreen() || begins_full_screen; }
+    void follow_state()
+    {
+        if (is_full_screen() == was_full_screen_) return;
+        was_full_screen_ = is_full_screen();
+        follow_full_screen(); // before the menu bar: with OpenGL a new size is painted at once
+        menuWidget()->setVisible(!was_full_screen_);
+        request_repaint();
+    }
 
   private:
     void closeEvent(QCloseEvent* event) override
@@ -104,11 +117,7 @@ class player_window final : public QMainWindow
         QMainWindow::changeEvent(event);
         if (event->type() != QEvent::WindowStateChange) return;
         settling_.stop(); // the last size was that of another state
-        if (isFullScreen() == was_full_screen_) return;
-        was_full_screen_ = isFullScreen();
-        follow_full_screen(); // before the menu bar: with OpenGL a new size is painted at once
-        menuWidget()->setVisible(!was_full_screen_);
-        request_repaint();
+        follow_state();
     }
 
     void moveEvent(QMoveEvent* event) override
@@ -198,15 +207,16 @@ int run_main_window(std::unique_ptr<jiv::opening_together> opening, const std::s
     QObject::connect(&until_seen, &QTimer::timeout, [&] {
         if (!window->windowHandle()->isExposed()) return;
         until_seen.stop();
+        if (std::exchange(window->begins_full_screen, false))
+            window->setWindowState(window->windowState() | Qt::WindowFullScreen);
         opening.reset();
         if (!faults.empty() && !is_without_display()) show_messages(faults);
     });
     until_seen.start(20);
-    const bool begins_full_screen = window->isFullScreen() != pending_full_screen;
+    window->begins_full_screen = window->isFullScreen() != pending_full_screen;
     window->setWindowState(window->windowState() & ~Qt::WindowFullScreen);
+    window->follow_state();
     window->show();
-    // Only now: GNOME would take the window's place for that of its frame, and give back a smaller one.
-    if (begins_full_screen) toggle_full_screen();
 
     // Whoever ends the player from a terminal or with the session finds settings and work kept all the same.
     QSocketNotifier termination(platform::watch_for_termination(), QSocketNotifier::Read);
@@ -337,7 +347,7 @@ bool main_window_is_active()
 
 bool main_window_is_full_screen()
 {
-    return window && window->isFullScreen();
+    return window && window->is_full_screen();
 }
 
 bool window_in_normal_state()
