@@ -275,15 +275,17 @@ class Neighbours(ProductTest):
         sets_home = f"<IniFiles><Add FileName='{self.ini}' Section='Studio' Key='Home'>{{}}</Add></IniFiles>"
         dies = "<AdditionalInstall><RunProgram Wait='1' Arguments='-c &quot;kill -9 $PPID&quot;'>/bin/sh</RunProgram></AdditionalInstall>"
         of_r, of_s = ({"studio.ini": f"[Studio]\nHome=of {name}\n# plugins\n{name}=1\n"} for name in "RS")
+        lines, adds = "<FN Dest='[DIR]'>lines</FN>", f"<ModifyFiles><File Path='{self.ini}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>"
         for name, sets, files, changes in (
                 ("R", replaces, of_r, ""), ("R2", replaces, of_r, sets_home.format("of R2")), ("R3", replaces, of_r, sets_home.format("of R3") + dies),
-                ("S", replaces, of_s, ""), ("A", "", {}, sets_home.format("of A")),
-                ("B", "<FN Dest='[DIR]'>lines</FN>", {"lines": "1\n# plugins\n1\nB"}, f"<ModifyFiles><File Path='{self.ini}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>")):
+                ("R4", "", {}, sets_home.format("of R2")), ("R5", replaces + lines, {**of_r, "lines": "1\n# plugins\n1\nline"}, adds),
+                ("S", replaces, of_s, ""), ("A", "", {}, sets_home.format("of A")), ("B", lines, {"lines": "1\n# plugins\n1\nB"}, adds)):
             self.pack(sets, files, name=name[0], changes=changes, dialogs=ends, after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / f"{name}.run")
         for steps in ("+R+A+B-R-A-B", "+R+A+R+B-R-B-A", "+A+B+R-A-R-B", "+A+B+R+A+B-B-R-A", "+R+R2-R", "+R+B+R2-B-R", "+R+R3-R", "+R+R3+R2-R",
-                      "+R2+S-R-S", "+R+A+B+S-R-S-A-B", "+R+A+B+S-R-A-B-S"):
+                      "+R2+S-R-S", "+R+A+B+S-R-S-A-B", "+R+A+B+S-R-A-B-S", "+R2+A+S-R-A-S", "+R+S+R4-S-R", "+R5+S+R4-S-R",
+                      "+R4+R2-R", "+S+R4+R2-R-S", "+S+R4+R2-S-R", "+R4+R+S-R-S", "+R4+R+A-R-A"):
             self.ini.write_text(old)
-            for step, name in re.findall("([+-])(.[23]?)", steps):
+            for step, name in re.findall("([+-])(.[2-5]?)", steps):
                 if step == "-":
                     self.remove(name)
                 else:

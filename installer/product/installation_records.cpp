@@ -76,9 +76,8 @@ bool InstallationRun::openRecords()
         actions_.addRecord("DIR", folders).release();
     product_.isLogLost = findLostLog();
     readOlderLog();
-    ParsedActionLog own;
-    own.descriptionPath = olderLog_.descriptionPath.empty() ? descriptionPath_ : olderLog_.descriptionPath;
-    own.backupPath = olderLog_.backupPath;
+    ParsedActionLog own = olderLog_;
+    if (own.descriptionPath.empty()) own.descriptionPath = descriptionPath_;
     const ChangeLock lock; // see settleUnfinished
     settleUnfinished(product_.system, log_);
     findCutOff();

@@ -6,6 +6,7 @@
 #include "installer/system/undo_record.h"
 
 #include <algorithm>
+#include <functional>
 #include <ranges>
 #include <span>
 
@@ -40,42 +41,52 @@ LaterChange Neighbours::takeLastBack(std::vector<LaterChange>& changes, const st
     return change;
 }
 
-// Takes them back in a copy, the last one first, until that is what was installed.
+// Takes them back in a copy, the last one first, until that is what was installed. This product's own count
+// as well: others may have replaced its file, and that came back with them. Some were in it before.
 std::vector<LaterChange> Neighbours::findLaterChangesIn(const std::string& content,
                                                         const BackupFile::Record& record,
-                                                        const std::vector<LaterChange>& ours) const
+                                                        const std::vector<LaterChange>& ours,
+                                                        std::int64_t before) const
 {
+    std::vector<LaterChange> changes, own;
     const auto [first, last] = edits_.equal_range(placeOf(record.path));
-    std::vector<LaterChange> changes;
     for (auto edit = first; edit != last; ++edit) {
-        const LogLine& line = edit->second.log->lines()[edit->second.index];
+        const LogLine& line = edit->second.line;
         LaterChange change = {record.path, {}, {}};
+        change.isOurs = !edit->second.log;
         if (line.kind == ActionKind::ini)
             change.value = SettingChange::read(SettingChange::Kind::ini, recordOf(line.text));
         else
             change.lines = readInsertions(std::string(fieldsOf(line.text).back())).value_or("");
-        if ((change.value && change.value->written) || !change.lines.empty())
-            changes.push_back(std::move(change));
+        const bool isValue = change.value && change.value->written && change.value->time < before;
+        if (isValue || !change.lines.empty()) (change.isOurs ? own : changes).push_back(std::move(change));
     }
     for (const LaterChange& change : ours)
         if (placeOf(change.path) == placeOf(record.path)) changes.emplace_back(change).isOurs = true;
-    if (changes.empty()) return {};
+    if ((changes.empty() && own.empty()) || record.isInstalled(sumOfFile(content.c_str()))) return {};
     const TemporaryFile temporary;
     const std::string& copy = temporary.path();
-    if (copy.empty()) return {};
-    // Each product adds its lines after its values.
-    std::ranges::stable_sort(
-        changes, {}, [](const LaterChange& change) { return change.value ? change.value->time : INT64_MAX; });
-    const bool isCopied = !copyWhole(content, copy);
     const auto isInstalled = [&] { return record.isInstalled(sumOfFile(copy.c_str())); };
-    std::vector<LaterChange> found;
-    while (isCopied && !changes.empty() && !isInstalled()) {
-        const auto before = sumOfFile(copy.c_str());
-        LaterChange change = takeLastBack(changes, copy);
-        if (sumOfFile(copy.c_str()) != before) found.insert(found.begin(), std::move(change));
+    constexpr std::pair<bool, bool> choices[] = {{false, false}, {true, false}, {false, true}, {true, true}};
+    for (const auto& [withValues, withLines] : choices) {
+        std::vector<LaterChange> left = changes, found;
+        std::ranges::copy_if(own, std::back_inserter(left), [&](const LaterChange& change) {
+            return change.value ? withValues : withLines;
+        });
+        if (copy.empty() || copyWhole(content, copy)) break;
+        // Each product adds its lines after its values.
+        std::ranges::stable_sort(left, {}, [](const LaterChange& change) {
+            return change.value ? change.value->time : INT64_MAX;
+        });
+        while (!left.empty() && !isInstalled()) {
+            const auto sum = sumOfFile(copy.c_str());
+            LaterChange change = takeLastBack(left, copy);
+            if (sumOfFile(copy.c_str()) != sum) found.insert(found.begin(), std::move(change));
+        }
+        if (isInstalled()) return found;
+        if (own.empty()) break;
     }
-    if (!isInstalled()) found.clear();
-    return found;
+    return {};
 }
 
 std::optional<ContentSum> Neighbours::sumWithout(const std::string& path,
@@ -273,26 +284,39 @@ ErrorCode Neighbours::changeBackup(InstalledLog& log, RecordChanges& changes)
     BackupFile own;
     std::vector<BackupFile::Record> records;
     if (own.openForRead(ownBackup_.c_str()) == 0) own.readRecords(records);
+    const auto foundAt = [&](const std::string& path) { // by this product, if the heir has taken that over
+        const auto [first, last] = files_.equal_range(placeOf(path));
+        const auto line =
+            std::find_if(first, last, [&](const auto& file) { return file.second.log == &log; });
+        const auto found = WrittenLine::find(log.lines()[line->second.index].text);
+        return found ? found->time : 0;
+    };
     const auto edit = [&](const std::string& path, const std::string& copy) {
         const auto file = inherited.find(path);
         const auto record = std::ranges::find(records, file == inherited.end() ? "" : file->second.path,
                                               &BackupFile::Record::path);
         if (record != records.end()) {
-            std::vector<LaterChange> theirs = findLaterChangesIn(copy, *record, {});
-            if (!theirs.empty()) others[path] = theirs;
-            while (!theirs.empty())
-                takeLastBack(theirs, copy);
-            if (record->isInstalled(sumOfFile(copy.c_str()))) return;
+            std::vector<LaterChange> changed = findLaterChangesIn(copy, *record, {}, file->second.time);
+            std::ranges::copy_if(changed, std::back_inserter(others[path]),
+                                 std::not_fn(&LaterChange::isOurs));
+            while (!changed.empty())
+                takeLastBack(changed, copy);
+            if (record->isInstalled(sumOfFile(copy.c_str()))) {
+                // What this product had changed there before it replaced the file itself is in the old one.
+                std::erase_if(ours[path], [&](const LaterChange& change) {
+                    return change.value && change.value->time > foundAt(path);
+                });
+                return;
+            }
+            others.erase(path);
         }
         for (const LaterChange& change : ours[path])
             takeBack(change, copy, insertionsInto(path));
     };
-    const auto repeatIn = [&](const std::string& path, const std::string& copy) {
-        const auto [first, last] = files_.equal_range(placeOf(path));
-        const auto line =
-            std::find_if(first, last, [&](const auto& file) { return file.second.log == &log; });
-        const auto found = WrittenLine::find(log.lines()[line->second.index].text);
-        repeat(others.at(path), copy, found ? found->time : 0);
+    const auto editPassed = [&](const std::string& path, const std::string& copy) {
+        for (const LaterChange& change : ours[path])
+            takeBack(change, copy, insertionsInto(path));
+        repeat(others[path], copy, foundAt(path));
     };
     std::set<std::string> paths;
     for (const auto& [path, edits] : ours)
@@ -305,6 +329,6 @@ ErrorCode Neighbours::changeBackup(InstalledLog& log, RecordChanges& changes)
     if (auto error = BackupFile::passOn(ownBackup_, backup, inherited, changes)) return error;
     paths.clear();
     for (const auto& [path, edits] : others)
-        paths.insert(path);
-    return paths.empty() ? ErrorCode() : BackupFile::change(backup, paths, repeatIn, changes);
+        if (!edits.empty() || !ours[path].empty()) paths.insert(path);
+    return paths.empty() ? ErrorCode() : BackupFile::change(backup, paths, editPassed, changes);
 }

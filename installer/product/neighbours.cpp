@@ -199,18 +199,19 @@ Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours, Un
             places_.emplace(place, line.log);
             return true;
         });
-    forEach(ActionKind::ini, [&](Line line, std::string_view text) {
-        const auto change = SettingChange::read(SettingChange::Kind::ini, recordOf(text));
-        if (!change) return true;
-        places_.emplace(placeOf(change->place[0]), line.log);
-        edits_.emplace(placeOf(change->place[0]), line);
-        return true;
-    });
-    forEach(ActionKind::modifyFile, [&](Line line, std::string_view text) {
-        const auto fields = fieldsOf(text); // MODIFYFILE, ADDAFTER, the file and the groups' one
-        if (fields.size() > 3) edits_.emplace(placeOf(fields[2]), line);
-        return true;
-    });
+    for (const ActionKind kind : {ActionKind::ini, ActionKind::modifyFile}) {
+        const auto addEdit = [&](const InstalledLog* log, std::string_view text) {
+            const std::string place = placeOf(changedPath(kind, recordOf(text)));
+            return edits_.emplace(place, Edit{log, {kind, std::string(text)}});
+        };
+        forEach(kind, [&](Line line, std::string_view text) {
+            const auto edit = addEdit(line.log, text);
+            if (kind == ActionKind::ini) places_.emplace(edit->first, line.log);
+            return true;
+        });
+        for (const TUtils::CharString& line : ours[kind])
+            addEdit(nullptr, line.view());
+    }
 }
 
 std::string Neighbours::placeOf(std::string_view path) const
@@ -551,7 +552,8 @@ std::string Neighbours::takeFile(std::string_view line)
         heirs_[heir.log][pathIn(record)] = {.path = path,
                                             .isCreated = isCreated,
                                             .current = isRestoring_ ? sumOfFile(path.c_str())
-                                                                    : contentLeftBy(heir, path)};
+                                                                    : contentLeftBy(heir, path),
+                                            .time = timeOf(heir.log->lines()[heir.index].text)};
         inheritedFiles_.insert(path);
         const auto [word, place] = splitRecord(firstLineOf(record));
         std::string text = (isCreated ? "CREATE" : std::string(word)) + "\t" + std::string(place);

@@ -19,7 +19,7 @@ struct LaterChange {
     std::string lines;
     std::optional<ListedText> text = {};
     std::string oldFile = {}; // or what has the whole content that was there before
-    bool isOurs = false;      // of a run of this product that was cut off
+    bool isOurs = false;      // of this product
 };
 
 // What was cut off while it changed the records of products ends, and files that an installation had replaced
@@ -90,7 +90,7 @@ class Neighbours
     std::vector<LaterChange> findLaterChanges(const BackupFile::Record& record,
                                               const std::vector<LaterChange>& ours = {}) const
     {
-        return findLaterChangesIn(record.path, record, ours);
+        return findLaterChangesIn(record.path, record, ours, INT64_MAX);
     }
     // What the file holds without these.
     std::optional<ContentSum> sumWithout(const std::string& path, std::vector<LaterChange> changes) const;
@@ -123,6 +123,11 @@ class Neighbours
         std::size_t index = 0;
     };
 
+    struct Edit {                // of a text file: a value, or lines
+        const InstalledLog* log; // none for this product
+        LogLine line;            // as it was before it took anything over
+    };
+
     using OldFileChanges = std::map<std::string, std::vector<LaterChange>>; // the last one first
 
     // Of a file that this installation has written, as one has done whose log is lost.
@@ -152,7 +157,8 @@ class Neighbours
     }
     TUtils::ErrorCode changeBackup(InstalledLog& log, RecordChanges& changes);
     std::vector<LaterChange> findLaterChangesIn(const std::string& content, const BackupFile::Record& record,
-                                                const std::vector<LaterChange>& ours) const;
+                                                const std::vector<LaterChange>& ours,
+                                                std::int64_t before) const;
     void takeBack(const LaterChange& change, const std::string& copy,
                   const std::vector<std::string>& others) const;
     LaterChange takeLastBack(std::vector<LaterChange>& changes, const std::string& copy) const;
@@ -174,7 +180,7 @@ class Neighbours
     mutable std::map<std::string, std::string> folders_; // without links, by the names that logs give them
     std::multimap<std::string, Line> files_;             // with shortcuts
     std::multimap<std::string, InstalledLog*> places_;   // all that lies in some folder
-    std::multimap<std::string, Line> edits_;             // values and lines in text files
+    std::multimap<std::string, Edit> edits_;
     std::map<InstalledLog*, BackupFile::Inheritance> heirs_;
     std::map<const InstalledLog*, OldFileChanges> changedOldFiles_;
     std::vector<SettingChange> gone_; // of this product, the last one first

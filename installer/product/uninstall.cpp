@@ -13,6 +13,7 @@
 #include "installer/records/successor_notes.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/product_lock.h"
+#include "platform/path.h"
 #include "platform/registry.h"
 #include "platform/replace_file.h"
 #include "utility/error_text.h"
@@ -80,6 +81,7 @@ class UninstallationRun
     void makeRoom(const std::function<bool(const std::string&)>& isShared);
     void restoreBackup();
     std::vector<std::string> findBackups() const;
+    bool isBack(const std::string& path) const; // an old file
     void repeatLaterChanges();
     // The last one first. Returns those that are undone.
     std::vector<std::string> undoLines(ActionKind kind, int begin, int end);
@@ -91,6 +93,7 @@ class UninstallationRun
     bool undo(ActionKind kind, const char* rest);
     bool undoInsertion(const std::string& record);
     bool undoIniChange(const char* record);
+    bool hasGoneWithFile(const SettingChange& change) const;
     bool undoFile(std::string_view rest);
     bool removeFile(const std::string& path);
     void removeFolders(std::string_view rest);
@@ -462,14 +465,24 @@ int UninstallationRun::finish(bool hasChangedEnvironment)
     return -1;
 }
 
+bool UninstallationRun::isBack(const std::string& path) const
+{
+    const auto outcome = backup_.outcomes().find(path);
+    return outcome != backup_.outcomes().end() && outcome->second == BackupFile::Outcome::restored;
+}
+
 void UninstallationRun::repeatLaterChanges()
 {
-    std::erase_if(laterChanges_, [&](const LaterChange& change) {
-        const auto outcome = backup_.outcomes().find(change.path);
-        return outcome == backup_.outcomes().end() || outcome->second != BackupFile::Outcome::restored;
-    });
+    std::erase_if(laterChanges_, [&](const LaterChange& change) { return !isBack(change.path); });
     if (laterChanges_.empty()) return;
     const ChangeLock lock;
+    // They replace what was there before this product.
+    TUtils::CharStringArray& values = actions_[ActionKind::ini];
+    for (int i = values.length() - 1; i >= 0; --i) {
+        if (!isBack(changedPath(ActionKind::ini, recordOf(values[i].view())))) continue;
+        note(undoLines(ActionKind::ini, i, i + 1));
+        values.removeAt(i);
+    }
     settleUnfinished(product_.system, log_);
     Neighbours neighbours(product_.system, actions_);
     neighbours.repeat(laterChanges_);
@@ -623,11 +636,24 @@ bool UninstallationRun::undoInsertion(const std::string& record)
     return product_.system.undoFileModification(record.c_str(), lines, othersLines_[fileIn(record)], &ui_);
 }
 
+// The product had put its own file there before, and the old one is back.
+bool UninstallationRun::hasGoneWithFile(const SettingChange& change) const
+{
+    const auto isGone = [&](std::string_view line) {
+        const auto found = WrittenLine::find(line);
+        return found && found->time < change.time && isBack(pathIn(line)) &&
+               platform::is_same_place(pathIn(line), change.place[0]);
+    };
+    return std::ranges::any_of(sharedFiles_ | std::views::values, isGone) ||
+           std::ranges::any_of(actions_[ActionKind::file], isGone, &TUtils::CharString::view);
+}
+
 // An update may have changed its product's own value. While that can't be taken back, what the first version
 // had replaced has to wait: it would count as somebody's newer value, and be done.
 bool UninstallationRun::undoIniChange(const char* record)
 {
     const auto change = SettingChange::read(SettingChange::Kind::ini, record);
+    if (change && hasGoneWithFile(*change)) return true;
     const bool waits = change && std::ranges::any_of(stuckValues_, [&](const SettingChange& later) {
                            return later.isSamePlace(*change);
                        });
