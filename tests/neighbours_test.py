@@ -130,18 +130,24 @@ class Neighbours(ProductTest):
         """What counts is the folder that the last installation has named."""
         link, old, new = (self.target / name for name in ("current", "2026", "2027"))
         old.mkdir(), new.mkdir(), link.symlink_to(old)
+        for host in (old, new):
+            (host / "conf").write_text("# plugins\n")
         for name in "AB":
-            self.pack("<FN Dest='[HOST]'>common</FN>", {"common": name}, name=name, values="<Value Name='HOST' DataType='value'>/opt</Value>",
-                      changes="<Shortcuts><Add Type='File' Dest='[HOST]' Target='/bin/echo'>Menu.desktop</Add></Shortcuts>",
+            self.pack("<FN Dest='[HOST]'>common</FN><FN Dest='[DIR]'>lines</FN>", {"common": name, "lines": f"1\n# plugins\n1\n{name}"}, name=name,
+                      values="<Value Name='HOST' DataType='value'>/opt</Value>",
+                      changes="""<IniFiles><Add FileName='[HOST]/ini' Section='Studio' Key='Home'>1</Add></IniFiles>
+                        <ModifyFiles><File Path='[HOST]/conf' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>
+                        <Shortcuts><Add Type='File' Dest='[HOST]' Target='/bin/echo'>Menu.desktop</Add></Shortcuts>""",
                       after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / f"{name}.run")
         for name, host in ("A", link), ("A", old), ("B", new):
             if host == new:
                 link.unlink(), link.symlink_to(new)
             done = self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/{name}", f"-VARIABLE_HOST={host}", installer=self.folder / f"{name}.run")
             self.assertEqual(done.stdout, success)
-        for name, left in ("B", [[], ["Menu.desktop", "common"]]), ("A", [[], []]):
+        for name, left in ("B", [["conf"], ["Menu.desktop", "common", "conf", "ini"]]), ("A", [["conf"], ["conf"]]):
             self.remove(name)
             self.assertEqual([sorted(os.listdir(folder)) for folder in (new, old)], left)
+        self.assertEqual([(host / "conf").read_text() for host in (old, new)], ["# plugins\n"] * 2)
 
     def test_other_product_on_a_read_only_disk(self):
         """It can't take over the user's file. So that isn't lost, this product can be removed once more."""

@@ -239,6 +239,7 @@ void InstallationRun::readOlderLog()
     const bool isThere = platform::examine(olderLog_.descriptionPath.view()) ||
                          platform::examine(descriptionPath_); // somebody has moved the folder
     if (!isRegistered && !isThere) olderLog_ = {};
+    nameOlderEdits();
     for (const ActionKind kind : kindsFrom(ActionKind::mount)) {
         if (kind == ActionKind::file || kind == ActionKind::shortcut) continue; // see keepOlderFiles()
         for (const TUtils::CharString& line : olderLog_[kind])

@@ -77,6 +77,7 @@ class InstallationRun
     bool updateEnvironment();
     bool updateIniFiles();
     void findRootsFiles();
+    void nameOlderEdits();
     bool modifyFiles();
     bool createShortcuts();
     std::optional<Shortcut> readShortcut(const DescriptionElement& element);

@@ -246,6 +246,32 @@ void InstallationRun::findRootsFiles()
             rootsFiles_.insert(TUtils::plainPath(absolutePath(expand(child.text()))));
 }
 
+// A link to somebody's folder may move. Once the product is told where that really lies, its values and lines
+// there count by that name.
+void InstallationRun::nameOlderEdits()
+{
+    std::set<std::string> named;
+    for (const DescriptionElement& list : product_.description.all("IniFiles"))
+        for (const DescriptionElement& child : list.children())
+            named.insert(absolutePath(expand(child.get("FileName"))));
+    for (const DescriptionElement& list : product_.description.all("ModifyFiles"))
+        for (const DescriptionElement& child : list.children())
+            named.insert(absolutePath(expand(child.get("Path"))));
+    const auto rename = [&](std::string text, const std::string& old) {
+        const std::size_t name = std::min(old.rfind('/'), old.size());
+        const std::string place = platform::real_folder(old.substr(0, name)) + old.substr(name);
+        if (place == old || !named.contains(place)) return text;
+        for (std::size_t at = 0; (at = text.find("\t" + old + "\t", at)) != text.npos; at += place.size() + 1)
+            text.replace(at + 1, old.size(), place);
+        return text;
+    };
+    for (const ActionKind kind : {ActionKind::ini, ActionKind::modifyFile})
+        for (TUtils::CharString& line : olderLog_[kind])
+            line = rename(std::string(line.view()), changedPath(kind, recordOf(line.view())));
+    for (const auto& [record, lines] : std::exchange(olderLog_.insertions, {}))
+        olderLog_.insertions[rename(record, changedPath(ActionKind::modifyFile, record))] = lines;
+}
+
 bool InstallationRun::modifyFiles()
 {
     bool done = true;
