@@ -95,8 +95,9 @@ void EarlierProducts::saveOtherProduct(Product& other, InstallerUI& ui, const ch
     {
         const ChangeLock lock; // others may be changing their records
         heldRecords_.hold(product_.system);
-        std::ranges::move(Neighbours(product_.system, {}).findChangesIn(other.log),
-                          std::back_inserter(savedSettings_));
+        const Neighbours neighbours(product_.system, {});
+        std::ranges::copy_if(Neighbours::findChangesIn(other.log), std::back_inserter(savedSettings_),
+                             [&](const LaterChange& change) { return neighbours.isThere(change); });
     }
     const TextLineList failures = *product_.settings.report;
     // What the old version has on other disks is copied, and may take the room beside the log.

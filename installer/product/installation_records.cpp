@@ -144,7 +144,7 @@ void InstallationRun::placeLog()
     all.insert(path);
     for (const std::string& log : all) {
         const ParsedActionLog unfinished = addUnfinishedLog(log, olderLog_, log_);
-        std::ranges::move(neighbours_->findChangesIn(unfinished), std::back_inserter(cutOffChanges_));
+        std::ranges::move(Neighbours::findChangesIn(unfinished), std::back_inserter(cutOffChanges_));
         for (const auto& lines : unfinished.lines)
             for (const TUtils::CharString& line : lines)
                 if (isFile(line.view())) // it isn't in the new log yet

@@ -168,7 +168,7 @@ std::vector<LaterChange> Neighbours::findChangesSince(std::int64_t time) const
     return changes;
 }
 
-std::vector<LaterChange> Neighbours::findChangesIn(const ParsedActionLog& log) const
+std::vector<LaterChange> Neighbours::findChangesIn(const ParsedActionLog& log)
 {
     std::vector<LaterChange> changes;
     for (const ActionKind kind : {ActionKind::ini, ActionKind::modifyFile})
@@ -180,7 +180,7 @@ std::vector<LaterChange> Neighbours::findChangesIn(const ParsedActionLog& log) c
             else
                 change.lines = log.insertionOf(record).value_or("");
             const bool isKnown = change.value ? change.value->written.has_value() : !change.lines.empty();
-            if (isKnown && isThere(change)) changes.push_back(std::move(change));
+            if (isKnown) changes.push_back(std::move(change));
         }
     return changes;
 }

@@ -101,8 +101,9 @@ class Neighbours
     // there now. An older version that returns with all as it was may take it back.
     std::vector<LaterChange> findChangesSince(std::int64_t time) const;
     void repeatMissing(std::vector<LaterChange> changes);
-    // The values and lines in text files that this log tells of and that are there now.
-    std::vector<LaterChange> findChangesIn(const ParsedActionLog& log) const;
+    bool isThere(const LaterChange& change) const;
+    // The values and lines in text files that this log tells of.
+    static std::vector<LaterChange> findChangesIn(const ParsedActionLog& log);
     // These return to files that others have changed since they went. They come before the `later` ones,
     // which are missing then.
     void repeatBefore(const std::vector<LaterChange>& later, const std::vector<LaterChange>& changes);
@@ -140,7 +141,6 @@ class Neighbours
     Line findHeir(std::string_view line) const;
     LostPlace findLostPlace(const std::string& path) const;
     std::optional<ContentSum> contentLeftBy(Line product, const std::string& path) const;
-    bool isThere(const LaterChange& change) const;
     void repeatInRegistry(const LaterChange& change);
     void noteRepeated(const SettingChange& value, const std::string& record);
     template <typename Use>

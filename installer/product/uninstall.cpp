@@ -295,7 +295,7 @@ void UninstallationRun::findMadeFiles()
 
 void UninstallationRun::findLaterChanges(const Neighbours& neighbours, const ParsedActionLog& cutOff)
 {
-    const std::vector<LaterChange> ours = neighbours.findChangesIn(cutOff);
+    const std::vector<LaterChange> ours = Neighbours::findChangesIn(cutOff);
     BackupFile backup;
     std::vector<BackupFile::Record> records;
     if (backup.openForRead(actions_.backupPath.c_str()) == 0) backup.readRecords(records);
@@ -484,7 +484,7 @@ void UninstallationRun::repeatLaterChanges()
         values.removeAt(i);
     }
     settleUnfinished(product_.system, log_);
-    Neighbours neighbours(product_.system, actions_);
+    Neighbours neighbours(product_.system, actions_, Neighbours::Unfinished::included);
     neighbours.repeat(laterChanges_);
     if (const auto error = neighbours.save(product_.changedRecords.get()))
         fail(std::string("FAILED to tell other products what their settings have replaced: ") +
