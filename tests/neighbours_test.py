@@ -284,19 +284,20 @@ class Neighbours(ProductTest):
         lines, adds = "<FN Dest='[DIR]'>lines</FN>", f"<ModifyFiles><File Path='{self.ini}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>"
         for name, sets, files, changes in (
                 ("R", replaces, of_r, ""), ("R2", replaces, of_r, sets_home.format("of R2")), ("R3", replaces, of_r, sets_home.format("of R3") + dies),
-                ("R4", "", {}, sets_home.format("of R2")), ("R6", "", {}, sets_home.format("of R2") + dies), ("R5", replaces + lines, {**of_r, "lines": "1\n# plugins\n1\nline"}, adds),
+                ("R4", "", {}, sets_home.format("of R2")), ("R6", "", {}, sets_home.format("of R2") + dies), ("R7", replaces, of_r, sets_home.format("of R2") + dies),
+                ("R5", replaces + lines, {**of_r, "lines": "1\n# plugins\n1\nline"}, adds),
                 ("S", replaces, of_s, ""), ("A", "", {}, sets_home.format("of A")), ("B", lines, {"lines": "1\n# plugins\n1\nB"}, adds)):
             self.pack(sets, files, name=name[0], changes=changes, dialogs=ends, after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / f"{name}.run")
         for steps in ("+R+A+B-R-A-B", "+R+A+R+B-R-B-A", "+A+B+R-A-R-B", "+A+B+R+A+B-B-R-A", "+R+R2-R", "+R+B+R2-B-R", "+R+R3-R", "+R+R3+R2-R",
                       "+R2+S-R-S", "+R+A+B+S-R-S-A-B", "+R+A+B+S-R-A-B-S", "+R2+A+S-R-A-S", "+R+S+R4-S-R", "+R5+S+R4-S-R",
-                      "+R4+R2-R", "+S+R4+R2-R-S", "+S+R4+R2-S-R", "+R4+R+S-R-S", "+R4+R+A-R-A", "+S+R6-S+R4-R", "+R+R3+A+R-R-A"):
+                      "+R4+R2-R", "+S+R4+R2-R-S", "+S+R4+R2-S-R", "+R4+R+S-R-S", "+R4+R+A-R-A", "+S+R6-S+R4-R", "+R+R3+A+R-R-A", "+R4+R7+R-R"):
             self.ini.write_text(old)
-            for step, name in re.findall("([+-])(.[2-6]?)", steps):
+            for step, name in re.findall("([+-])(.[2-7]?)", steps):
                 if step == "-":
                     self.remove(name)
                 else:
                     done = self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/{name[0]}", installer=self.folder / f"{name}.run")
-                    self.assertEqual(done.stdout == success, name not in ("R3", "R6"), done.stderr)
+                    self.assertEqual(done.stdout == success, name not in ("R3", "R6", "R7"), done.stderr)
                 left = steps.partition(step + name)[2]
                 if step == "-" and name in "RS" and "-R" not in left and "-S" not in left:
                     self.assertEqual("\nB\n" in self.ini.read_text(), "-B" in left, steps)
