@@ -71,8 +71,10 @@ class Screen:
     def __init__(self, size, dpi):
         number, report = os.pipe()
         self.home = tempfile.TemporaryDirectory(prefix="zantor-screen-")
-        self.processes = [self._start("Xvfb", "-displayfd", str(report), "-screen", "0", f"{size}x24", "-dpi", str(dpi),
-                                      "-nolisten", "tcp", "-noreset", pass_fds=[report])]
+        # Its process number is its name: in networks of their own all servers would take :0, and with it the same
+        # socket and keymap files.
+        self.processes = [self._start("sh", "-c", 'exec Xvfb ":$$" "$@"', "sh", "-displayfd", str(report), "-screen", "0",
+                                      f"{size}x24", "-dpi", str(dpi), "-nolisten", "tcp", "-noreset", pass_fds=[report])]
         os.close(report)
         with os.fdopen(number) as pipe:
             self.name = ":" + pipe.readline().strip()
