@@ -1,6 +1,7 @@
 """The menu bar, keys and the windows that they open."""
 
 import os
+import signal
 
 from harness import ViewTest, main, wait_for
 
@@ -52,6 +53,19 @@ class Menus(ViewTest):
         self.tell("--save_composition")
         self.expect("1", "layer_count")
         self.assertEqual(self.screen.tool("xdotool search --onlyvisible --name 'Save composition as'"), "")
+
+    def test_a_busy_player_loses_no_key_behind_a_menu(self):
+        (self.folder / ".zantorplayer").mkdir()
+        (self.folder / ".zantorplayer/keydefs.txt").write_text("f5 --print=a\n")
+        self.start()
+        self.window.key("F5")
+        for x, y, button, printed in (20, 10, 1, "a\na\n"), (500, 400, 3, "a\na\na\n"):
+            self.window.click(x, y, button)
+            wait_for(lambda: self.screen.tool("xdotool search --onlyvisible --class zantorplayer").count("\n"), "menu")
+            self.player.process.send_signal(signal.SIGSTOP)
+            self.screen.tool("xdotool key Escape F5")
+            self.player.process.send_signal(signal.SIGCONT)
+            wait_for(lambda: self.player.output() == printed, "text")
 
     def test_full_screen_has_no_menus(self):
         self.start()

@@ -114,18 +114,6 @@ class keyboard_menu_bar final : public QMenuBar
     }
 };
 
-// Escape closes it and doesn't leave the keyboard with the bar: the next key is the player's again.
-class bar_menu final : public QMenu
-{
-    using QMenu::QMenu;
-    void keyPressEvent(QKeyEvent* press) override
-    {
-        if (press->key() != Qt::Key_Escape) return QMenu::keyPressEvent(press);
-        close();
-        if (parentWidget()->hasFocus()) view_widget()->setFocus();
-    }
-};
-
 // An action that shows at any time what its command would do now.
 struct command_entry {
     std::string command;
@@ -149,7 +137,7 @@ command_entry add_command(QMenu& menu, const std::string& name)
 void add_menu(QMenuBar& bar, const std::string& title, const command_menu& names)
 {
     auto* const menu =
-        new bar_menu("&" + menu_text(translate(title)), &bar); // opens with Alt and its first letter
+        new player_menu("&" + menu_text(translate(title)), &bar); // opens with Alt and its first letter
     bar.addMenu(menu);
     menu->setStyleSheet(menu_style());
     std::vector<command_entry> entries;

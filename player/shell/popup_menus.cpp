@@ -6,9 +6,9 @@
 #include "player/shell/ui_scale.h"
 
 #include <QActionGroup>
-#include <QCoreApplication>
+#include <QApplication>
 #include <QCursor>
-#include <QMenu>
+#include <QKeyEvent>
 
 #include <map>
 
@@ -53,9 +53,22 @@ menu_entry entry_of_command(const std::string& name)
 
 } // namespace
 
+void player_menu::keyPressEvent(QKeyEvent* press)
+{
+    if (!isVisible()) { // what is pressed while the player is busy still comes to the menu that was open then
+        if (was_left_ && !QApplication::activeModalWidget())
+            QCoreApplication::sendEvent(view_widget(), press);
+        return;
+    }
+    was_left_ = press->key() == Qt::Key_Escape;
+    if (!was_left_) return QMenu::keyPressEvent(press);
+    close();
+    if (parentWidget()->hasFocus()) view_widget()->setFocus();
+}
+
 void show_popup_menu(const popup_menu& entries)
 {
-    QMenu menu(view_widget());
+    player_menu menu(view_widget());
     menu.setStyleSheet(menu_style());
     std::map<int, QActionGroup*> groups;
     std::map<const QAction*, std::function<void()>> handlers;
