@@ -34,8 +34,11 @@ class Panel(ViewTest):
 
     def test_what_is_typed_is_for_the_layer_that_was_selected(self):
         self.start("--new_adjustment_layer=100,100,100")
+        written = lambda: self.area(1178, 56, 1317, 76).count((90, 202, 193))
         self.double_click((1248, 66))
-        self.window.tool("xdotool type wrong")
+        nothing = wait_for(written, "frame of the open field")
+        self.window.tool("xdotool key x")
+        wait_for(lambda: written() != nothing, "letter")
         self.tell("--layer_select_down")
         self.window.key("Return")
         self.expect(name="Adjustment 1")
