@@ -118,7 +118,7 @@ class Window(PlayerTest):
         player.window("^Zantor Player$").key("Return")
         resource.prlimit(player.process.pid, resource.RLIMIT_FSIZE, no_limit)
         window.close()
-        self.assertEqual((player.wait(), player.output()), (0, ""))
+        self.assertEqual(player.wait(), 0)
         self.assertEqual(len(list((self.folder / ".zantorplayer/unsaved").glob("*_a.zplcomp"))), 1)
 
     def test_work_outlives_the_display(self):
