@@ -266,6 +266,21 @@ class ProductSequences(ProductTest):
             for self.temporary in ("temporary", "t/temporary"):
                 self.go_through_all("43", kills=True, fills=True)
 
+    def test_an_update_while_a_full_disk_keeps_old_files_away(self):
+        """They return afterwards, and not what a run that was cut off had put in their place."""
+        with self.small_disk():
+            self.start_again()
+            before = self.state()
+            self.add("A", 1, False, "A")
+            self.add("B", 5, False, "B", "")
+            with open(self.target / "full", "wb") as file:
+                os.posix_fallocate(file.fileno(), 0, shutil.disk_usage(self.target).free)
+            self.add("A", 3, True, "A", failed)
+            (self.target / "full").unlink()
+            for name in "BA":
+                self.remove(name, name)
+            self.assertEqual(self.state(), before)
+
     def test_side_by_side(self):
         """All come, are updated and go at the same time."""
         for number in (1, 2):

@@ -94,6 +94,12 @@ void EarlierProducts::saveOtherProduct(Product& other, InstallerUI& ui, const ch
     other.changedRecords = product_.changedRecords;
     {
         const ChangeLock lock; // others may be changing their records
+        // Old files that come back later, when there is room, would be replaced by what is saved now.
+        const auto reasons = settleUnfinished(product_.system, product_.settings.log);
+        const Neighbours unsettled(product_.system, other.log, Neighbours::Unfinished::unsettled);
+        if (const std::string reason = unsettled.findCutOffOver(other.log, reasons); !reason.empty())
+            throw EarlierProductStays("The product stays, as another installation was cut off there. " +
+                                      reason);
         heldRecords_.hold(product_.system);
         const Neighbours neighbours(product_.system, {});
         std::ranges::copy_if(Neighbours::findChangesIn(other.log), std::back_inserter(savedSettings_),
