@@ -281,6 +281,17 @@ class ProductSequences(ProductTest):
                 self.remove(name, name)
             self.assertEqual(self.state(), before)
 
+    def test_an_update_that_fails_after_one_that_was_killed(self):
+        """What that one had changed is still known when the product goes."""
+        for replaces in (False, True):
+            self.start_again()
+            before = self.state()
+            self.add("A", 1, False, "A")
+            self.add("A", 5, False, "A", "")
+            self.add("A", 3, replaces, "A", failed)
+            self.remove("A", "A")
+            self.assertEqual(self.state(), before)
+
     def test_side_by_side(self):
         """All come, are updated and go at the same time."""
         for number in (1, 2):

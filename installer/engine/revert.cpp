@@ -68,7 +68,7 @@ std::map<std::string, Fate> filesOf(const ParsedActionLog& log, const std::strin
         for (const TUtils::CharString& line : log[kind])
             if (const std::string path = changedPath(kind, recordOf(line.view())); platform::examine(path))
                 files[path] = Fate::changed;
-    for (const std::string& record : {logPath, std::string(log.backupPath.view())})
+    for (const std::string& record : {logPath, unfinishedLogOf(logPath), std::string(log.backupPath.view())})
         if (platform::examine(record)) files[record] = Fate::rewritten;
     return files;
 }
@@ -239,7 +239,9 @@ bool EarlierProducts::unpackBackup(InstallerUI* ui, const SavedProduct& saved)
     // First what others have, too: if there is no room for all, it's the product's own files that are
     // missing.
     for (const SavedProduct::Copy& copy : saved.copies) {
-        if (product_.sharedFiles.isChanged(copy.path)) {
+        // The new version's log stays there when it couldn't take all back.
+        const bool isNewer = copy.path.ends_with(unfinishedLogOf("")) && platform::examine(copy.path);
+        if (isNewer || product_.sharedFiles.isChanged(copy.path)) {
             if (ui) ui->appendLogText(("Left " + copy.path).c_str(), false);
             continue;
         }
