@@ -46,7 +46,7 @@ class ProductSequences(ProductTest):
                 <Add FileName='{shared}/host.ini' Section='Studio' Key='{name}'>{text}</Add></IniFiles>
               <ModifyFiles><File Path='{shared}/host.conf' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>
               <Shortcuts><Add Type='File' Dest='{self.target}/menu' Target='[DIR]/own'>Studio.desktop</Add></Shortcuts>
-              <AdditionalInstall>{"<RunProgram Wait='1' Arguments='-c &quot;kill -9 $PPID&quot;'>/bin/sh</RunProgram>" * dies}<Registry>{value}'Home'>{text}</AddValue>{value}'{name}'>{text}</AddValue></Registry></AdditionalInstall>""",
+              <AdditionalInstall><Registry>{value}'Home'>{text}</AddValue>{value}'{name}'>{text}</AddValue></Registry>{"<RunProgram Wait='1' Arguments='-c &quot;kill -9 $PPID&quot;'>/bin/sh</RunProgram>" * dies}</AdditionalInstall>""",
         ).rename(self.installer(name, version, replaces))
 
     @contextmanager
@@ -281,16 +281,17 @@ class ProductSequences(ProductTest):
                 self.remove(name, name)
             self.assertEqual(self.state(), before)
 
-    def test_an_update_that_fails_after_one_that_was_killed(self):
-        """What that one had changed is still known when the product goes."""
-        for replaces in (False, True):
-            self.start_again()
-            before = self.state()
-            self.add("A", 1, False, "A")
-            self.add("A", 5, False, "A", "")
-            self.add("A", 3, replaces, "A", failed)
-            self.remove("A", "A")
-            self.assertEqual(self.state(), before)
+    def test_an_installation_that_fails_after_one_that_was_killed(self):
+        """What that one had changed goes with it, or with the older version that comes back."""
+        for older, replaces in (("A", False), ("A", True), ("B", False)):
+            with self.subTest(older=older, replaces=replaces):
+                self.start_again()
+                before = self.state()
+                self.add(older, 1, False, older)
+                self.add("A", 5, False, "A", "")
+                self.add("A", 3, replaces, "A", failed)
+                self.remove(older, older)
+                self.assertEqual(self.state(), before)
 
     def test_side_by_side(self):
         """All come, are updated and go at the same time."""

@@ -96,7 +96,10 @@ void RegistryAction::saveOldValues() const
 {
     SavedRegistry& saved = product_.records.registry;
     auto key = registryKeyOf(place_, path_);
-    if (key && !element_.is("RemoveKey")) saved.addState(*key, name_, !isLogged_);
+    if (key && element_.is("AddValue") && isLogged_)
+        saved.noteState(*key, name_);
+    else if (key && !element_.is("RemoveKey"))
+        saved.addState(*key, name_, !isLogged_);
     if (!key || !element_.is("RemoveKey")) return;
     for (int count = element_.number("KeyCount", 1); count > 0 && !key->path.empty(); --count) {
         saved.addKey(*key);
