@@ -168,13 +168,13 @@ class Program:
     """A program on the screen. Its output so far is in .output()."""
 
     def __init__(self, screen, command, folder, environment):
-        self.screen, self.log = screen, tempfile.TemporaryFile("w+")
+        self.screen, self.log = screen, tempfile.TemporaryFile()
         self.process = subprocess.Popen(command, cwd=folder, env=environment, stdin=subprocess.DEVNULL,
                                         stdout=self.log, stderr=subprocess.STDOUT)
 
     def output(self):
-        self.log.seek(0)
-        return self.log.read()
+        # It writes where our file is at: a seek would have it write over what it has said.
+        return os.pread(self.log.fileno(), os.fstat(self.log.fileno()).st_size, 0).decode()
 
     def window(self, title=""):
         """The program's window whose title matches the pattern."""
