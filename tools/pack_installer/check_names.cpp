@@ -11,11 +11,10 @@
 #include "installer/variables/variable_references.h"
 #include "tools/pack_installer/described_names.h"
 #include "tools/pack_installer/description_reader.h"
+#include "tools/pack_installer/installed_files.h"
 #include "tools/pack_installer/places.h"
 #include "tools/pack_installer/refusal.h"
 #include "utility/buffer_stream.h"
-#include "utility/edit_text.h"
-#include "utility/path.h"
 
 #include <cstring>
 #include <map>
@@ -296,15 +295,14 @@ void NameCheck::checkProgram(const DescriptionElement& element)
 // A path that an action or a shortcut opens. Programs may bring it, too, so only a likely mistake is told.
 void NameCheck::checkOpened(const DescriptionElement& element, std::string path, bool isStarted)
 {
-    TUtils::editText(path, TUtils::cleanPath);
+    path = cleaned(std::move(path));
     const std::string variable = path.substr(0, path.find(']') + 1);
     const auto nameOf = [](const std::string& file) { return file.substr(file.rfind('/') + 1); };
     bool isBrought = false;
     std::string meant;
     for (const FileRecord& file : reader_.files.files) {
         if (file.dest.empty()) continue;
-        std::string place = file.dest.c_str() + ("/" + std::string(file.fileName.view()));
-        TUtils::editText(place, TUtils::cleanPath);
+        const std::string place = placeOf(file);
         if (place == path) {
             isBrought = true;
             if (isStarted && !file.executable)

@@ -1,16 +1,10 @@
 #include "tools/pack_installer/check_removal.h"
 
 #include "tools/pack_installer/description_reader.h"
+#include "tools/pack_installer/installed_files.h"
 #include "tools/pack_installer/refusal.h"
-#include "utility/path.h"
 
 namespace {
-
-std::string cleaned(std::string path)
-{
-    TUtils::editText(path, TUtils::cleanPath);
-    return path;
-}
 
 std::string_view nameIn(std::string_view path)
 {

@@ -28,8 +28,7 @@ void refuseOverwrittenFiles(DescriptionReader& reader, const ArchiveContents& co
         const auto found = files.find(record.alias.view());
         if (found == files.end() || record.dest.empty()) continue;
         const ArchiveFile* file = found->second;
-        std::string place = record.dest.c_str() + std::string("/") + record.fileName.c_str();
-        TUtils::editText(place, TUtils::cleanPath);
+        const std::string place = placeOf(record);
         if (!record.condition.empty() || !reader.files.sets[record.fileSet].condition.empty()) {
             chosen.insert_or_assign(place, file);
             continue;
@@ -97,6 +96,17 @@ void findLeftOut(const std::string& folder, const std::set<std::string>& named,
 }
 
 } // namespace
+
+std::string cleaned(std::string place)
+{
+    TUtils::editText(place, TUtils::cleanPath);
+    return place;
+}
+
+std::string placeOf(const FileRecord& file)
+{
+    return cleaned(file.dest.c_str() + std::string("/") + file.fileName.c_str());
+}
 
 void warnOfLeftOutFiles(DescriptionReader& reader, const std::string& files,
                         const std::vector<std::string>& others)

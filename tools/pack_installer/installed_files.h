@@ -2,7 +2,14 @@
 
 #include "tools/pack_installer/shown_files.h"
 
+#include <string>
+
+struct FileRecord;
 class DescriptionReader;
+
+// A place as the description names it, in one way of writing, and the one where a file goes.
+std::string cleaned(std::string place);
+std::string placeOf(const FileRecord& file);
 
 // Refuses descriptions that do nothing, or lose files without a word. Files of a part, an archive for inside
 // another installer, may be there for the pages around it.
