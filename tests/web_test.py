@@ -47,15 +47,19 @@ class WebServer(PlayerTest):
     def status(self, path, login=None):
         return self.get(path, login).status
 
+    def pixel(self, path, x, y):
+        return subprocess.run(["convert", "-", "-format", f"%wx%h %[pixel:p{{{x},{y}}}]", "info:"], check=True,
+                              input=self.get(path).body, capture_output=True).stdout.decode()
+
     def test_answers(self):
         self.serve()
         answer = self.get("/64,64.jpg?refresh=2")
         self.assertEqual((answer.version, answer.status, answer.reason), (10, 200, "OK"))
         self.assertEqual([answer.getheader(name) for name in ("Content-Type", "Connection", "Refresh")],
                          ["image/jpeg", "close", "2"])
-        shown = subprocess.run(["convert", "-", "-format", "%wx%h %[pixel:p{32,32}]", "info:"], input=answer.body,
-                               capture_output=True, check=True).stdout
-        self.assertEqual(shown, b"64x64 srgb(254,0,0)")
+        self.assertEqual(self.pixel("/64,64", 32, 32), "64x64 srgb(254,0,0)")
+        self.assertEqual(self.pixel("/256,200,fit.jpg", 60, 30), "256x200 srgb(254,0,0)", "the whole picture fits")
+        self.assertEqual(self.pixel("/256,200", 60, 30), "256x200 srgb(0,0,0)", "the window's zoom")
 
         self.assertEqual((self.get("/").getheader("Content-Type"), self.status("/?refresh=3")), ("text/html", 200))
         for path in "//.htpasswd", "/\\.htpasswd", "/./x", "/a/../x", "/none":

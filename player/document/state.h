@@ -251,6 +251,7 @@ class state : public composition_members, public settings_members, public run_me
     void reset_pan() { set_pan_position({}); }
     // Fits all visible layers into a view, or goes back to 100 percent when that is no news.
     void fit_zoom(int view_width, int view_height);
+    double fitting_zoom(int view_width, int view_height) const; // without a pan
     void set_aspect(double value); // 1 switches the correction off and keeps the old value
 
     point image_to_view(point image) const;

@@ -56,8 +56,11 @@ void state::fit_zoom(int view_width, int view_height)
     }
     reset_pan();
     reset_zoom();
-    if (!fit) return;
+    if (fit) set_zoom(fitting_zoom(view_width, view_height));
+}
 
+double state::fitting_zoom(int view_width, int view_height) const
+{
     // The box around the origin that holds every visible layer.
     double width = tracks_.empty() ? 320 : 0;
     double height = tracks_.empty() ? 380 : 0;
@@ -67,7 +70,8 @@ void state::fit_zoom(int view_width, int view_height)
         width = std::max(width, 2 * std::abs(double(layer.pos.x)) + shown.width);
         height = std::max(height, 2 * std::abs(double(layer.pos.y)) + shown.height);
     }
-    if (width > 0 && height > 0) set_zoom(std::min(view_width / (width * aspect()), view_height / height));
+    if (width <= 0 || height <= 0) return 1;
+    return std::min(view_width / (width * aspect()), view_height / height);
 }
 
 void state::set_pan_position(point_fp position)

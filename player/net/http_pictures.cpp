@@ -10,17 +10,19 @@ constexpr int quality = 90;
 
 } // namespace
 
-std::shared_ptr<const http_pictures::jpeg> http_pictures::wait_for(int width, int height)
+std::shared_ptr<const http_pictures::jpeg> http_pictures::wait_for(int width, int height, bool whole)
 {
     std::shared_ptr<picture> mine;
     {
         std::unique_lock lock(mutex_);
-        const auto found = std::ranges::find_if(
-            wanted_, [&](const auto& other) { return other->width == width && other->height == height; });
+        const auto found = std::ranges::find_if(wanted_, [&](const auto& other) {
+            return other->width == width && other->height == height && other->whole == whole;
+        });
         if (found == wanted_.end()) {
             mine = std::make_shared<picture>();
             mine->width = width;
             mine->height = height;
+            mine->whole = whole;
             wanted_.push_back(mine);
             lock.unlock();
             wake_();
@@ -49,7 +51,7 @@ bool http_pictures::serve_one(const renderer& render)
         first = wanted_.front();
     }
     // Those who ask for this size while it's being rendered still get it.
-    std::optional<http_picture> made = render(first->width, first->height);
+    std::optional<http_picture> made = render(first->width, first->height, first->whole);
     if (!made) return false;
     const std::lock_guard lock(mutex_);
     first->image = std::move(*made);

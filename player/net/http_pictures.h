@@ -19,13 +19,13 @@ class http_pictures
   public:
     using jpeg = std::vector<unsigned char>;
     // Null when there is no picture to show; none when there will be one later.
-    using renderer = std::function<std::optional<http_picture>(int width, int height)>;
+    using renderer = std::function<std::optional<http_picture>(int width, int height, bool whole)>;
 
     // `wake` tells the interface thread that somebody waits.
     explicit http_pictures(std::function<void()> wake) : wake_(std::move(wake)) {}
 
-    // On a connection's thread. Null when there is no picture, and from end() on.
-    std::shared_ptr<const jpeg> wait_for(int width, int height);
+    // On a connection's thread. Null when there is no picture, and from end() on. `whole` is that of a route.
+    std::shared_ptr<const jpeg> wait_for(int width, int height, bool whole);
 
     // On the interface thread: renders the size that has been asked for first, and returns whether there is
     // more to do at once.
@@ -37,6 +37,7 @@ class http_pictures
     struct picture {
         int width;
         int height;
+        bool whole;
         bool served = false;
         http_picture image;
         std::once_flag encoding;

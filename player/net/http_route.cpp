@@ -57,6 +57,7 @@ http_route route_http_path(std::string_view path)
             if (!is_picture_side(*width) || !is_picture_side(*height)) return refusal(400, "Bad image size");
             route.width = *width;
             route.height = *height;
+            route.whole = rest.starts_with(",fit");
             return route;
         }
     }

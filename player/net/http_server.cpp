@@ -111,7 +111,7 @@ void connection::send_route(const http_route& route)
 {
     if (route.error) return http_send_error_page(socket_, route.error, route.error_text);
     if (route.width > 0) {
-        const auto jpeg = pictures_.wait_for(route.width, route.height);
+        const auto jpeg = pictures_.wait_for(route.width, route.height, route.whole);
         if (!jpeg) return http_send_error_page(socket_, 500, "Image not available");
         return http_send_bytes(socket_, "image/jpeg", jpeg->data(), jpeg->size(), route.refresh_after);
     }

@@ -29,8 +29,8 @@ namespace {
 bool serve_picture()
 {
     static views::shown_moment moment; // whose frames are being read for it
-    return http_serve_image_requests([](int width, int height) {
-        auto picture = views::render_current_frame(jiv::document(), moment, width, height);
+    return http_serve_image_requests([](int width, int height, bool whole) {
+        auto picture = views::render_current_frame(jiv::document(), moment, width, height, whole);
         if (picture) moment = {};
         return picture;
     });

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <functional>
 #include <set>
+#include <tuple>
 
 namespace views {
 
@@ -223,6 +224,30 @@ frame_plan plan_output(jiv::state& document, const output& out)
     return plan;
 }
 
+// While it lives, all of the composition fits into an output.
+class whole_picture
+{
+  public:
+    whole_picture(jiv::state& document, int width, int height)
+        : outlook_(document.zoom_factor2_, document.pan_position_, document.mask_size_,
+                   document.mask_transforms_enabled_),
+          before_(outlook_)
+    {
+        // The mask goes on cropping what it crops in the window.
+        const jiv::state::size mask = document.effective_mask_size();
+        const jiv::state::point kept = document.screen_to_image_scale({mask.width, mask.height});
+        const int zoom = std::max(1, math::truncated(document.fitting_zoom(width, height) * 100));
+        outlook_ = std::tuple(zoom, jiv::state::point_fp(), jiv::state::size{kept.x, kept.y}, true);
+    }
+    ~whole_picture() { outlook_ = before_; }
+    whole_picture(const whole_picture&) = delete;
+    whole_picture& operator=(const whole_picture&) = delete;
+
+  private:
+    std::tuple<std::int32_t&, jiv::state::point_fp&, jiv::state::size&, bool&> outlook_;
+    const std::tuple<std::int32_t, jiv::state::point_fp, jiv::state::size, bool> before_;
+};
+
 } // namespace
 
 std::vector<int> needed_layers(const jiv::state& document)
@@ -255,8 +280,10 @@ frame_plan plan_render(jiv::state& document, int width, int height, double time,
     return plan;
 }
 
-frame_plan plan_from_memory(jiv::state& document, int width, int height, double time)
+frame_plan plan_from_memory(jiv::state& document, int width, int height, double time, bool whole)
 {
+    std::optional<whole_picture> shown;
+    if (whole) shown.emplace(document, width, height);
     output out{width, height, document.context_at(time)};
     out.context.from_memory = true;
     return plan_output(document, out);

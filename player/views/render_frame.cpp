@@ -27,7 +27,7 @@ void render_frame(jiv::state& document, img::image_fp& out, double time, bool fo
 }
 
 std::optional<std::shared_ptr<const img::image>>
-render_current_frame(jiv::state& document, shown_moment& moment, int width, int height)
+render_current_frame(jiv::state& document, shown_moment& moment, int width, int height, bool whole)
 {
     try {
         const std::optional<double> time = moment.choose(document);
@@ -38,7 +38,7 @@ render_current_frame(jiv::state& document, shown_moment& moment, int width, int 
         });
         img::image_pool_take(*out);
         img::allocate_image(*out, "BGRA", 8, width, height);
-        const frame_plan plan = plan_from_memory(document, width, height, *time);
+        const frame_plan plan = plan_from_memory(document, width, height, *time, whole);
         render_bands(compositor(plan), width, {0, height}, [&](const img::image_fp& band, int top) {
             img::image_fp_to_image_planes(band, *out, false, top);
         });

@@ -18,9 +18,10 @@ namespace views {
 void render_frame(jiv::state& document, img::image_fp& out, double time, bool for_mask);
 
 // The current frame for others to look at while the window goes on: made of frames that are in memory, at the
-// preview's resolution, in 8 bits. None while they are being read; the same `moment` has asked for them then.
-// A null pointer when the frame can't be rendered.
+// preview's resolution, in 8 bits. `whole` fits all of it into the picture; otherwise that has the window's
+// zoom. None while frames are being read; the same `moment` has asked for them then. A null pointer when the
+// frame can't be rendered.
 std::optional<std::shared_ptr<const img::image>>
-render_current_frame(jiv::state& document, shown_moment& moment, int width, int height);
+render_current_frame(jiv::state& document, shown_moment& moment, int width, int height, bool whole);
 
 } // namespace views
