@@ -52,14 +52,14 @@ class WebServer(PlayerTest):
                               input=self.get(path).body, capture_output=True).stdout.decode()
 
     def test_answers(self):
-        self.serve()
+        self.serve("--back_color=transparent")
         answer = self.get("/64,64.jpg?refresh=2")
         self.assertEqual((answer.version, answer.status, answer.reason), (10, 200, "OK"))
         self.assertEqual([answer.getheader(name) for name in ("Content-Type", "Connection", "Refresh")],
                          ["image/jpeg", "close", "2"])
         self.assertEqual(self.pixel("/64,64", 32, 32), "64x64 srgb(254,0,0)")
         self.assertEqual(self.pixel("/256,200,fit.jpg", 60, 30), "256x200 srgb(254,0,0)", "the whole picture fits")
-        self.assertEqual(self.pixel("/256,200", 60, 30), "256x200 srgb(0,0,0)", "the window's zoom")
+        self.assertRegex(self.pixel("/256,200", 60, 30), r"srgb\(([1-9]\d*),\1,\1\)", "the window's zoom, and its checkerboard")
 
         self.assertEqual((self.get("/").getheader("Content-Type"), self.status("/?refresh=3")), ("text/html", 200))
         for path in "//.htpasswd", "/\\.htpasswd", "/./x", "/a/../x", "/none":

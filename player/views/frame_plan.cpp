@@ -224,6 +224,15 @@ frame_plan plan_output(jiv::state& document, const output& out)
     return plan;
 }
 
+// What shows where the composition is transparent.
+void add_patterns(const jiv::state& document, const output& out, frame_plan& plan)
+{
+    plan.checkerboard = document.back_color_transparent();
+    plan.grid = document.grid();
+    plan.grid_origin = place(document, out, {});
+    plan.grid_zoom = {document.zoom_x(), document.zoom()};
+}
+
 // While it lives, all of the composition fits into an output.
 class whole_picture
 {
@@ -273,10 +282,7 @@ frame_plan plan_render(jiv::state& document, int width, int height, double time,
     frame_plan plan = plan_output(document, out);
     for (planned_layer& layer : plan.layers)
         layer.safe_area = layer.safe_area && !for_mask;
-    plan.checkerboard = patterns && document.back_color_transparent();
-    plan.grid = patterns && document.grid();
-    plan.grid_origin = place(document, out, {});
-    plan.grid_zoom = {document.zoom_x(), document.zoom()};
+    if (patterns) add_patterns(document, out, plan);
     return plan;
 }
 
@@ -286,7 +292,9 @@ frame_plan plan_from_memory(jiv::state& document, int width, int height, double 
     if (whole) shown.emplace(document, width, height);
     output out{width, height, document.context_at(time)};
     out.context.from_memory = true;
-    return plan_output(document, out);
+    frame_plan plan = plan_output(document, out);
+    add_patterns(document, out, plan);
+    return plan;
 }
 
 frame_plan plan_preview(jiv::state& document, int width, int height, double time, bool editing, point parity)

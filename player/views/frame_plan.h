@@ -91,8 +91,8 @@ frame_plan plan_render(jiv::state& document, int width, int height, double time,
 // hides.
 frame_plan plan_preview(jiv::state& document, int width, int height, double time, bool editing, point parity);
 
-// The same made of frames that are in memory, at the preview's resolution. `whole` fits all of the
-// composition into it, whatever part of it the window shows.
+// The same with its patterns, made of frames that are in memory, at the preview's resolution. `whole` fits
+// all of the composition into it, whatever part of it the window shows.
 frame_plan plan_from_memory(jiv::state& document, int width, int height, double time, bool whole);
 
 // The part of an output of this size that the mask leaves; `origin` is where the composition's middle lies.
