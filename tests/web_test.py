@@ -10,7 +10,7 @@ import subprocess
 import time
 
 import harness
-from harness import PlayerTest, main, wait_for
+from harness import PlayerTest, ViewTest, main, wait_for
 
 
 def free_port():
@@ -109,6 +109,19 @@ class WebServer(PlayerTest):
         refused = self.run_player(*start)
         self.assertEqual((refused.stdout, refused.stderr),
                          ("0\n", f'"{logins}": io::open_error: Is a directory\n'))
+
+
+class Address(ViewTest):
+    def test_the_copied_address_is_that_of_the_way_out(self):
+        if "ZANTOR_ALONE" not in os.environ:
+            self.skipTest("no network of one's own here")
+        subprocess.run("ip address add 10.1.2.3/32 dev lo && ip route add default dev lo src 10.1.2.3", shell=True, check=True)
+        self.start()
+        self.click((1156, 865), button=3)
+        menu = lambda: self.screen.tool("xdotool search --onlyvisible --class zantorplayer").count("\n")
+        wait_for(menu, "menu")
+        self.screen.tool("xdotool key Down Return")
+        wait_for(lambda: self.screen.tool("xclip -selection clipboard -o") == "http://10.1.2.3:8001/", "address")
 
 
 if __name__ == "__main__":
