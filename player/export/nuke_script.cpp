@@ -185,7 +185,13 @@ void write_nuke_merge_node(std::string& out, const track_info& layer)
 {
     script_printf(out, "Merge2 {\n inputs 2\n%s", merge_operation(layer));
     if (layer.opacity != 100) script_printf(out, " mix %f\n", layer.opacity / 100.0);
-    out += "}\n\n";
+    script_printf(out, "%s}\n\n", layer.visible ? "" : " disable true\n");
+}
+
+// Others can be merged onto it as it is.
+bool fills(const track_info& layer, size canvas)
+{
+    return size{layer.width, layer.height} == canvas && layer.visible;
 }
 
 // The script's frame for the timeline's frame 0, so that the earliest sequence keeps its numbers.
@@ -243,7 +249,7 @@ void write_nuke_script(std::string& out, const jiv::state& state)
     std::vector<const track_info*> branches;
     for (const track_info* const layer : layers)
         if (write_nuke_layer_nodes(out, *layer, place)) branches.push_back(layer);
-    if (!layers.empty() && size{layers.back()->width, layers.back()->height} != canvas) {
+    if (!layers.empty() && (branches.empty() || !fills(*branches.back(), canvas))) {
         out += "Constant {\n inputs 0\n";
         write_format(out, canvas, state.aspect());
         script_printf(out, " first %d\n last %d\n}\n\n", place.offset, last);

@@ -85,6 +85,10 @@ TEST(NukeScript, StacksWhatHasNodes)
           "Merge2 {\n inputs 2\n operation over\n mix 0.000000\n}\n"})
         EXPECT_THAT(text, HasSubstr(part));
 
+    state.layer_at(0).visible = state.layer_at(1).visible = false;
+    EXPECT_THAT(nuke_script(state),
+                HasSubstr("}\n\nMerge2 {\n inputs 2\n operation over\n disable true\n}\n\nMerge2 {"));
+
     state.layer_at(0).pos = {3, 4};
     EXPECT_THAT(layer_as_nuke_text(state), HasSubstr(" translate {3 -4}\n"));
     state.clear_selection();
