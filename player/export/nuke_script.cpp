@@ -76,17 +76,24 @@ number_place find_number(const std::string& mask, const std::string& file)
     return {place.before, place.behind};
 }
 
+// Without an alpha channel a picture is transparent there, and adds its colours to what lies under it. One
+// that it has stays.
+void write_missing_alpha(std::string& out, int first, int last)
+{
+    script_printf(out,
+                  "AddChannels {\n channels {-rgba.red -rgba.green -rgba.blue rgba.alpha}\n"
+                  " color {{\"frame >= %d && frame <= %d\"}}\n}\n\n",
+                  first, last);
+}
+
 // Makes the alpha channel 1 for as long as the layer has frames.
 void write_ignore_alpha(std::string& out, int first, int last)
 {
-    script_printf(out,
-                  "Group {\n label \"Ignore Alpha\"\n}\n"
-                  "Input {}\n\n"
-                  "Remove {\n channels {-rgba.red -rgba.green -rgba.blue rgba.alpha}\n}\n\n"
-                  "AddChannels {\n channels {-rgba.red -rgba.green -rgba.blue rgba.alpha}\n"
-                  " color {{\"frame >= %d && frame <= %d\"}}\n}\n\n"
-                  "Output {}\nend_group\n\n",
-                  first, last);
+    out += "Group {\n label \"Ignore Alpha\"\n}\n"
+           "Input {}\n\n"
+           "Remove {\n channels {-rgba.red -rgba.green -rgba.blue rgba.alpha}\n}\n\n";
+    write_missing_alpha(out, first, last);
+    out += "Output {}\nend_group\n\n";
 }
 
 void write_nuke_read_node(std::string& out, const track_info& layer, const placement& place,
@@ -96,8 +103,13 @@ void write_nuke_read_node(std::string& out, const track_info& layer, const place
     write_format(out, {layer.width, layer.height}, layer.aspect * (place.state ? place.state->aspect() : 1));
     script_printf(out, " before black\n after black\n first %d\n last %d\n%s}\n\n", math::saturated(first),
                   math::saturated(last), layer.visible ? "" : " disable true\n");
-    if (layer.alpha_type == img::alpha_type::ignore && layer.blend_type == img::blend_type::normal)
+    if (layer.layer.key == 2) // its alpha is that of the image layer
+        script_printf(out, "Shuffle {\n in \"%s\"\n}\n\n", literal(layer.layer.name).c_str());
+    if (layer.blend_type != img::blend_type::normal) return;
+    if (layer.alpha_type == img::alpha_type::ignore)
         write_ignore_alpha(out, math::saturated(first), math::saturated(last));
+    else if (place.state) // others merge copied layers as they like
+        write_missing_alpha(out, math::saturated(first), math::saturated(last));
 }
 
 void write_time_offset(std::string& out, std::int64_t frames)
@@ -156,8 +168,6 @@ void write_transform(std::string& out, const track_info& layer, size canvas)
 bool write_nuke_layer_nodes(std::string& out, const track_info& layer, const placement& place)
 {
     if (!write_source(out, at_source_speed(layer), place)) return false;
-    if (layer.layer.key == 2)
-        script_printf(out, "Shuffle {\n in \"%s\"\n}\n\n", literal(layer.layer.name).c_str());
     write_nuke_color_nodes(out, layer.tf);
     write_transform(out, layer, place.canvas);
     return true;

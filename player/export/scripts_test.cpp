@@ -78,10 +78,12 @@ TEST(NukeScript, StacksWhatHasNodes)
     top.opacity = 0;
     top.alpha_type = img::alpha_type::ignore;
     top.tf.set_hue(1, 10);
+    top.layer = {2, 1, "diffuse"};
     const std::string text = nuke_script(state);
     for (const char* const part :
          {" first_frame 101\n", " file \"/\\\\\\[a\\\\\\]\\\\\\$/t.%03d.exr\"\n", " first 201\n last 202\n",
-          "\"frame >= 201 && frame <= 202\"", " time_offset -100\n", "ColorMatrix {\n matrix {\n  { ",
+          "Shuffle {\n in \"diffuse\"\n}\n\nGroup {\n", "\"frame >= 201 && frame <= 202\"",
+          " time_offset -100\n", "ColorMatrix {\n matrix {\n  { ", " last 102\n}\n\nAddChannels {\n",
           "Merge2 {\n inputs 2\n operation over\n mix 0.000000\n}\n"})
         EXPECT_THAT(text, HasSubstr(part));
 
