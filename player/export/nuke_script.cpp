@@ -96,6 +96,14 @@ void write_ignore_alpha(std::string& out, int first, int last)
     out += "Output {}\nend_group\n\n";
 }
 
+// Only "over" and "matte" heed an alpha channel. Other operations take all colours as they are, those of
+// transparent parts and the black around a picture, too.
+bool needs_ground(const track_info& layer)
+{
+    return layer.blend_type == img::blend_type::multiply ||
+           (layer.blend_type != img::blend_type::normal && layer.alpha_type == img::alpha_type::normal);
+}
+
 void write_nuke_read_node(std::string& out, const track_info& layer, const placement& place,
                           const std::string& path, std::int64_t first, std::int64_t last)
 {
@@ -105,7 +113,7 @@ void write_nuke_read_node(std::string& out, const track_info& layer, const place
                   math::saturated(last), layer.visible ? "" : " disable true\n");
     if (layer.layer.key == 2) // its alpha is that of the image layer
         script_printf(out, "Shuffle {\n in \"%s\"\n}\n\n", literal(layer.layer.name).c_str());
-    if (layer.blend_type != img::blend_type::normal) return;
+    if (layer.blend_type != img::blend_type::normal && !(place.state && needs_ground(layer))) return;
     if (layer.alpha_type == img::alpha_type::ignore)
         write_ignore_alpha(out, math::saturated(first), math::saturated(last));
     else if (place.state) // others merge copied layers as they like
@@ -164,12 +172,27 @@ void write_transform(std::string& out, const track_info& layer, size canvas)
                   layer.height / 2);
 }
 
+const char* covering(const track_info& layer)
+{
+    return layer.alpha_type == img::alpha_type::normal ? " operation matte\n" : " operation over\n";
+}
+
+// Lays it on the colour that changes nothing: white where it multiplies, otherwise black.
+void write_ground(std::string& out, const track_info& layer, const placement& place)
+{
+    out += "Constant {\n inputs 0\n";
+    if (layer.blend_type == img::blend_type::multiply) out += " color {1 1 1 1}\n";
+    write_format(out, place.canvas, place.state->aspect());
+    script_printf(out, "}\n\nMerge2 {\n inputs 2\n%s}\n\n", covering(layer));
+}
+
 // False when the layer has no nodes.
 bool write_nuke_layer_nodes(std::string& out, const track_info& layer, const placement& place)
 {
     if (!write_source(out, at_source_speed(layer), place)) return false;
     write_nuke_color_nodes(out, layer.tf);
     write_transform(out, layer, place.canvas);
+    if (place.state && needs_ground(layer)) write_ground(out, layer, place);
     return true;
 }
 
@@ -177,7 +200,7 @@ const char* merge_operation(const track_info& layer)
 {
     switch (layer.blend_type) {
     case img::blend_type::normal:
-        return layer.alpha_type == img::alpha_type::normal ? " operation matte\n" : " operation over\n";
+        return covering(layer);
     case img::blend_type::add:
         return " operation plus\n";
     case img::blend_type::multiply:
@@ -201,7 +224,8 @@ void write_nuke_merge_node(std::string& out, const track_info& layer)
 // Others can be merged onto it as it is.
 bool fills(const track_info& layer, size canvas)
 {
-    return size{layer.width, layer.height} == canvas && layer.visible;
+    return size{layer.width, layer.height} == canvas && layer.visible && layer.opacity == 100 &&
+           layer.blend_type == img::blend_type::normal && layer.alpha_type != img::alpha_type::normal;
 }
 
 // The script's frame for the timeline's frame 0, so that the earliest sequence keeps its numbers.

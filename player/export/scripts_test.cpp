@@ -91,6 +91,9 @@ TEST(NukeScript, StacksWhatHasNodes)
     EXPECT_THAT(nuke_script(state),
                 HasSubstr("}\n\nMerge2 {\n inputs 2\n operation over\n disable true\n}\n\nMerge2 {"));
 
+    state.layer_at(0).blend_type = img::blend_type::multiply;
+    EXPECT_THAT(nuke_script(state), HasSubstr(" color {1 1 1 1}\n"));
+
     state.layer_at(0).pos = {3, 4};
     EXPECT_THAT(layer_as_nuke_text(state), HasSubstr(" translate {3 -4}\n"));
     state.clear_selection();
