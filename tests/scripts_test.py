@@ -57,19 +57,20 @@ class Exports(PlayerTest):
 
     def test_what_has_no_place_is_told(self):
         frame = self.frames("s", 1, 5)[0]
-        movie = self.file("m.mp4", "ffmpeg -v error -f lavfi -i testsrc=s=64x48:d=2")
+        movie = self.file("m.mp4", "ffmpeg -v error -f lavfi -i testsrc=s=64x48:d=2 -f lavfi -i sine=d=2")
         done = self.run_player(
-            movie, "--name=movie", "--in_point=3", "--out_point=60", "--begin=10", frame, "--name=shot", "--retime=2", "--flip_x=1",
+            movie, "--global:fps=24", "--name=movie", "--in_point=3", "--out_point=60", "--begin=10", frame, "--name=shot", "--retime=2", "--flip_x=1",
             "--crop=left_half", "--new_text_layer=9,9,25", "--name=title", "--new_brush_layer=9,9,25",
             "--export_composition_as=a.nk", "--export_composition_as=a.jsx", "--export_composition_as=a.zplcmd", "--exit")
-        left_out = 'Left out: layer "Brush 4"; layer "title"; speed, crop of "shot"; repetition of "movie"\n'
-        self.assertEqual((done.returncode, done.stderr), (0, f'"a.nk": {left_out}"a.jsx": {left_out}'))
+        left_out = 'Left out: layer "Brush 4"; layer "title"; speed, crop of "shot"; repetition'
+        self.assertEqual((done.returncode, done.stderr), (0, f'"a.nk": {left_out} of "movie"\n'
+                                                             f'"a.jsx": {left_out}, synchronous sound of "movie"\n'))
         script = (self.folder / "a.nk").read_bytes().decode().replace("\r", "")
         self.assertIn(" first 1\n last 5\n", script)  # at its own speed, and no file beyond the last one
         self.assertIn("scale {-1.00 1.00}", script)
         self.assertRegex(script, r'm.mp4"\n(.*\n)* first 4\n last 50\n(.*\n)* time_offset 10\n')  # frames of movies count from 1
         script = (self.folder / "a.jsx").read_text()
-        self.assertIn('m.mp4" );', script)
+        self.assertRegex(script, r'm.mp4" \);\n(.*\n)* +source.conformFrameRate = 24.0+;\n +source.alphaMode')
         self.assertIn("scale.setValue( [ -100, 100 ] );", script)
 
     def test_lookup_tables(self):

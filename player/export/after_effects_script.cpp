@@ -66,9 +66,10 @@ void write_jsx_import(std::string& out, const track_info& layer, double fps)
                   "      var item = project.importFile( io );\n"
                   "      var source = item.mainSource;\n\n",
                   literal(to_forward_slashes(layer.source_file())).c_str(), truth(sequence));
-    if (sequence)
-        script_printf(out, "      source.conformFrameRate = %f;\n      source.loop = %d;\n", fps,
-                      layer.loop_count());
+    // Here each frame is one of the composition. A movie would keep its own rate there, where that is known.
+    if (sequence || (is_reader_kind(layer.source_type) && layer.fpcs2 != 0))
+        script_printf(out, "      source.conformFrameRate = %f;\n", fps);
+    if (sequence) script_printf(out, "      source.loop = %d;\n", layer.loop_count());
     script_printf(out, "      source.alphaMode = AlphaMode.%s;\n\n", alpha_mode(layer.alpha_type));
 }
 

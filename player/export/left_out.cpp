@@ -112,11 +112,17 @@ std::string left_out_of_nuke_script(const jiv::state& state)
 
 std::string left_out_of_after_effects_script(const jiv::state& state)
 {
-    return list_layers(state, [](const T& layer) -> std::string {
+    return list_layers(state, [&](const T& layer) -> std::string {
         const ti_source_type type = layer.source_type;
         const bool is_there =
             is_image_like(type) || type == ti_source_type::wave || type == ti_source_type::adjustment;
-        return is_there ? lost_settings(layer, false) : "layer";
+        if (!is_there) return "layer";
+        const std::string lost = lost_settings(layer, false);
+        // Movies get the composition's rate, and their sound keeps its own.
+        const bool is_synchronous =
+            !is_reader_kind(type) || !layer.has_audio() || layer.fpcs2 == 0 || layer.fpcs2 == state.fpcs();
+        if (is_synchronous) return lost;
+        return lost.empty() ? "synchronous sound" : lost + ", synchronous sound";
     });
 }
 
