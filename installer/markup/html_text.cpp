@@ -221,6 +221,9 @@ void Reader::jumpTo(const Tag& item)
 
 std::string Reader::changeLists()
 {
+    constexpr const char* table = R"(<table cellspacing="4" cellpadding="0">)"; // as wide as a window's lists
+    constexpr const char* row = R"(<tr><td width="32" align="right" valign="top">)";
+    constexpr const char* besideNumber = "</td><td>";
     std::string changed;
     std::vector<std::size_t> ends; // of the lists around
     std::size_t copied = 0, besideEnd = 0;
@@ -229,7 +232,7 @@ std::string Reader::changeLists()
         copied = tag.end;
     };
     const auto isBesideNumber = [&](const Tag& tag) { // where "<p>" would begin a line lower
-        return changed.ends_with("</td><td>") &&
+        return changed.ends_with(besideNumber) &&
                TUtils::trimmed(page_.substr(copied, tag.begin - copied)).empty();
     };
     const auto endOfItem = [&] { return lists_.current().empty() ? "" : "</td></tr>"; };
@@ -239,18 +242,19 @@ std::string Reader::changeLists()
         if (!tag.isEnd && tag.closing != 0 && (tag.name == "ul" || tag.name == "ol")) {
             openList(tag, i);
             ends.push_back(tag.closing);
-            if (lists_.isUnusual()) replace(tag, ListPrefixes::table);
+            if (lists_.isUnusual()) replace(tag, table);
         } else if (isItem && tag.isEnd) {
             replace(tag, "");
         } else if (tag.name == "p" && !tag.isEnd && isBesideNumber(tag)) {
-            replace(tag, tag.closing != 0 ? "<div>" : "");
+            replace(tag, tag.closing != 0 ? "<div" + std::string(wordsOf(tag).substr(2)) : ""); // as aligned
             besideEnd = tag.closing;
         } else if (i > 0 && i == besideEnd) {
             replace(tag, "</div>");
         } else if (isItem && !ends.empty()) {
             jumpTo(tag);
-            const std::string before = endOfItem();
-            if (lists_.isUnusual()) replace(tag, before + lists_.nextRow());
+            if (!lists_.isUnusual()) continue;
+            const std::string before = endOfItem(), number = lists_.next();
+            replace(tag, before + row + number.substr(0, number.size() - 1) + besideNumber);
         } else if (!ends.empty() && i == ends.back()) {
             if (lists_.isUnusual()) replace(tag, endOfItem() + std::string("</table>"));
             lists_.close();

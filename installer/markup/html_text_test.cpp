@@ -39,8 +39,8 @@ TEST(HtmlText, countsAsWritten)
     const std::string table = R"(<table cellspacing="4" cellpadding="0">)";
     const std::pair<std::string, std::string> cases[] = {
         {"<ol><li>a</li><li>b</ol><p>c</p>", "<ol><li>a<li>b</ol><p>c</p>"},
-        {"<ol start=2><li> <p>a</p><p>b</p></li><li>c<ul><li>d</ul></li></ol>e",
-         table + row("2", " <div>a</div><p>b</p>") + row("3", "c<ul><li>d</ul>") + "</table>e"},
+        {"<ol start=2><li> <p align=left>a</p><p>b</p></li><li>c<ul><li>d</ul></li></ol>e",
+         table + row("2", " <div align=left>a</div><p>b</p>") + row("3", "c<ul><li>d</ul>") + "</table>e"},
         {"<ol><li>a<li value=4>b</ol>", table + row("1", "a") + row("4", "b") + "</table>"},
         {"<ol start=2><li>a", "<ol start=2><li>a"},
     };

@@ -94,11 +94,13 @@ void BasicHTMLTranslator::endHeading(int level)
     breakLine();
 }
 
-void BasicHTMLTranslator::beginList(ListKind kind, int)
+void BasicHTMLTranslator::beginList(ListKind kind, int first)
 {
-    constexpr const char* tags[] = {"<ul>", "<ol>", "<ol type=\"a\">"};
+    constexpr const char* tags[] = {"<ul", "<ol", "<ol type=\"a\""};
     beginBlock();
     output_ += tags[kind];
+    if (kind != bulletList && first != 1) output_ += " start=\"" + std::to_string(first) + "\"";
+    output_ += ">";
     breakLine();
     ++depth_;
 }
@@ -193,58 +195,4 @@ void InstallerHTMLTranslator::endDocument()
         output_ += "</font>";
     }
     BasicHTMLTranslator::endDocument();
-}
-
-void InstallerHTMLTranslator::beginList(ListKind kind, int first)
-{
-    lists_.open(kind, first);
-    if (lists_.isUnusual())
-        output_ += ListPrefixes::table;
-    else
-        BasicHTMLTranslator::beginList(kind, first);
-}
-
-void InstallerHTMLTranslator::endList(ListKind kind)
-{
-    const bool isTable = lists_.isUnusual();
-    lists_.close();
-    if (isTable)
-        output_ += "</table>";
-    else
-        BasicHTMLTranslator::endList(kind);
-}
-
-void InstallerHTMLTranslator::beginListItem()
-{
-    if (lists_.isUnusual())
-        output_ += lists_.nextRow();
-    else
-        BasicHTMLTranslator::beginListItem();
-}
-
-void InstallerHTMLTranslator::endListItem()
-{
-    if (lists_.isUnusual())
-        output_ += "</td></tr>";
-    else
-        BasicHTMLTranslator::endListItem();
-}
-
-// Beside its number, where "<p>" would begin a line lower.
-void InstallerHTMLTranslator::beginParagraph()
-{
-    besidePrefix_ = output_.ends_with("</td><td>");
-    if (besidePrefix_)
-        output_ += std::string("<div") + attribute(options_.paragraphAlign) + ">";
-    else
-        BasicHTMLTranslator::beginParagraph();
-}
-
-void InstallerHTMLTranslator::endParagraph()
-{
-    if (besidePrefix_)
-        output_ += "</div>";
-    else
-        BasicHTMLTranslator::endParagraph();
-    besidePrefix_ = false;
 }

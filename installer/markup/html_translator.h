@@ -1,6 +1,6 @@
 #pragma once
 
-#include "installer/markup/list_prefixes.h"
+#include "installer/markup/markup_translator.h"
 
 #include <cstdint>
 #include <string>
@@ -65,24 +65,13 @@ class BasicHTMLTranslator : public ZGMTranslator
     bool inListItem_ = false; // nothing but text has followed its tag
 };
 
-// The same for the installer's windows, in the colour of its theme. They know no lists with letters, nor any
-// that begin with another number than 1: those become tables.
+// The same in the colour of the installer's theme.
 class InstallerHTMLTranslator : public BasicHTMLTranslator
 {
   public:
     using BasicHTMLTranslator::BasicHTMLTranslator;
     void beginDocument() override;
     void endDocument() override;
-    void beginList(ListKind kind, int first) override;
-    void endList(ListKind kind) override;
-    void beginListItem() override;
-    void endListItem() override;
-    void beginParagraph() override;
-    void endParagraph() override;
-
-  private:
-    ListPrefixes lists_;
-    bool besidePrefix_ = false;
 };
 
 // "#996633"

@@ -20,15 +20,7 @@ class ListPrefixes
     }
     void close() { lists_.pop_back(); }
     int depth() const { return static_cast<int>(lists_.size()); }
-    // Windows only count 1., 2., 3.: others become tables, as wide as a window makes a list.
-    bool isUnusual() const { return lists_.back().isUnusual; }
-    static constexpr const char* table = R"(<table cellspacing="4" cellpadding="0">)";
-    std::string nextRow() // up to the item's text
-    {
-        const std::string& prefix = next();
-        return R"(<tr><td width="32" align="right" valign="top">)" + prefix.substr(0, prefix.size() - 1) +
-               "</td><td>";
-    }
+    bool isUnusual() const { return lists_.back().isUnusual; } // windows only count 1., 2., 3.
     const std::string& current() const { return lists_.back().prefix; }
 
     void jumpTo(int item) { lists_.back().next = item; }

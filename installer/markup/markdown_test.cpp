@@ -39,9 +39,7 @@ TEST(Markdown, blocks)
         {"- a\n  - b\n- c", "<ul><li>a<ul><li>b</li></ul></li><li>c</li></ul>"},
         {"- a\n\n    - b\n1. c\n- d",
          "<ul><li><p>a</p><ul><li>b</li></ul><ol><li>c</li></ol></li><li><p>d</p></li></ul>"},
-        {"2. a\n\n   b\n\nc", R"(<table cellspacing="4" cellpadding="0">)"
-                              R"(<tr><td width="32" align="right" valign="top">2.</td><td>)"
-                              "<div>a</div><p>b</p></td></tr></table><p>c</p>"},
+        {"2. a\n\n   b\n\nc", "<ol start=\"2\"><li><p>a</p><p>b</p></li></ol><p>c</p>"},
         {"text\n- item", "text - item"},
         {"text:\n\n  - item\n\n  more", "<p>text:</p><ul><li>item</li></ul><p>more</p>"},
         {"> q1\n> q2", "<blockquote>q1 q2</blockquote>"},

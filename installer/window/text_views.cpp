@@ -62,7 +62,7 @@ wxWindow* createHtmlView(MainFrame& frame, const LongText& content, int id, wxPo
                                             .useColour = content.colour.has_value(),
                                             .colour = content.colour.value_or(0)});
         translateMarkdown(content.text, translator);
-        page = translator.text();
+        page = listsForWindows(translator.text());
     } else {
         page = listsForWindows(content.text);
         if (content.isThemed && content.colour)
