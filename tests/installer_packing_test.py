@@ -210,6 +210,7 @@ class Packing(InstallerTest):
                 ("Hello $ARTIST", "Hello $ARTSIT", "Nobody sets the variable ARTSIT"),
                 ("<DefValues>", "<DefValues><Value Name='EARLY' DataType='value'>$DIR/x</Value>", "The variable DIR is still empty"),
                 ("<ShouldUninstall>SHOULD_UNINSTALL</ShouldUninstall>", "", "The page Uninstall removes no older version"),
+                ('<FileSet Name="Product"', """<FileSet Name="Product" Condition="'[ACCEPTED]'=='1'\"""", "where [DIR]/installer doesn't come"),
                 ("<UnregisterApp", "<UnregistreApp", "have no page UnregisterApplication"),
                 ("<UninstallCmd>[DIR]/installer", "<UninstallCmd>[DIR]/instaler", "which no FN brings"),
                 ('Executable="1">installer', ">installer", "whose FN isn't Executable"),
@@ -235,6 +236,24 @@ class Packing(InstallerTest):
                 done = self.run_program(programs / "pack_installer", "--archive", self.description, self.files, "files/packed")
                 self.assertIn(words, done.stderr)
                 self.assertEqual(bool(words), bool(done.stderr), done.stderr)
+
+    def test_speaks_of_what_some_answers_leave(self):
+        """Nothing in place of the older version."""
+        control = ("<InstallerControlVariables><ShouldUninstall>OLD</ShouldUninstall></InstallerControlVariables>"
+                   "<DefValues><Value Name='YES' DataType='value'>0</Value></DefValues><Dialogs>{}<Finish Special='Finish'/></Dialogs>")
+        yes, no = "Condition=\"'[YES]'=='1'\"", "Condition=\"'[YES]'!='1'\""
+        for pages, is_spoken_of in [
+                (f"<Uninstall/><CopyProgress {yes}/>", True), (f"<Uninstall {yes}/><CopyProgress {yes}/>", False),
+                (f"<Uninstall Condition='[YES]==1'/><CopyProgress {yes}/>", False), (f"<Uninstall {yes}/><CopyProgress/>", False),
+                (f"<Uninstall/><A Special='HasSubDialogs' {yes}><SubDialogs><CopyProgress/></SubDialogs></A>", True),
+                (f"<Uninstall/><Sorry Special='Finish' {no}/><CopyProgress/>", True),
+                (f"<Uninstall/><CopyProgress {yes}/><Sorry Special='BadFinish;Finish' {no}/>", False),
+                (f"<ExternalUninstall/><CopyProgress {yes}/><Sorry Special='BadFinish;Finish' {no}/>", True),
+                ("<CopyProgress/><Uninstall/>", True), ("<CopyProgress/><ExternalUninstall/>", False), ("<Uninstall/>", False)]:
+            with self.subTest(pages):
+                self.describe("<FN Dest='[DIR]'>a.txt</FN><FN Dest='[DIR]'>e</FN>", control.format(pages))
+                done = self.run_program(programs / "pack_installer", "--archive", self.description, self.files, "packed")
+                self.assertEqual((done.returncode, "no new one in its place" in done.stderr), (0, is_spoken_of), done.stderr)
 
     def test_places_that_lead_nowhere(self):
         """Files that no machine could install are refused. What may work somewhere is only spoken of, what works packs in peace."""

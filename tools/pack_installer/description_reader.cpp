@@ -63,12 +63,20 @@ void DescriptionReader::Warnings::write(const char* bytes, int length)
     std::fprintf(stderr, "pack_installer: %s\n", line.c_str());
 }
 
+std::vector<PlacedPage> allPages(Pages& pages)
+{
+    std::vector<PlacedPage> all;
+    for (int i = 0; i < pages.getDialogCount(); ++i) {
+        const DialogRecord& dialog = *pages.getDialog({i, -1});
+        all.push_back({&dialog, {dialog.condition.c_str(), ""}});
+        for (const DialogRecord& page : dialog.subDialogs)
+            all.push_back({&page, {dialog.condition.c_str(), page.condition.c_str()}});
+    }
+    return all;
+}
+
 bool hasPage(Pages& pages, std::string_view name)
 {
-    for (int i = 0; i < pages.getDialogCount(); ++i) {
-        const DialogRecord& page = *pages.getDialog({i, -1});
-        const auto is = [&](const DialogRecord& record) { return record.name.view() == name; };
-        if (is(page) || std::ranges::any_of(page.subDialogs, is)) return true;
-    }
-    return false;
+    return std::ranges::any_of(allPages(pages),
+                               [&](const PlacedPage& page) { return page.record->name.view() == name; });
 }

@@ -4,6 +4,7 @@
 #include "installer/payload/file_alias.h"
 #include "platform/directory.h"
 #include "platform/path.h"
+#include "tools/pack_installer/answers.h"
 #include "tools/pack_installer/check_names.h"
 #include "tools/pack_installer/check_removal.h"
 #include "tools/pack_installer/description_reader.h"
@@ -171,6 +172,44 @@ void warnOfDeadEnds(DescriptionReader& reader, Pages& pages)
     }
 }
 
+bool installs(const DialogRecord& page)
+{
+    return page.name.view() == "CopyProgress" || page.name.view() == "EmbeddedInstall";
+}
+
+// Whether these pages end without a product in place of one that they have removed.
+bool onlyRemove(const std::vector<PlacedPage>& pages, VariableManager& variables)
+{
+    bool isOlderGone = false, isOtherGone = false, isInstalled = false;
+    for (const auto& [page, conditions] : pages) {
+        if (!hold(conditions, variables)) continue;
+        const std::string_view name = page->name.view();
+        isInstalled |= installs(*page);
+        isOtherGone |= name == "ExternalUninstall"; // which nothing brings back
+        if (name == "Uninstall") isOlderGone = true;
+        if (installs(*page) || name.starts_with("Revert") || page->is(specialBadFinish)) isOlderGone = false;
+        if (page->is(specialFinish)) break;
+    }
+    return isOlderGone || (isOtherGone && !isInstalled);
+}
+
+void warnOfMereRemoval(DescriptionReader& reader)
+{
+    std::vector<PlacedPage> pages = allPages(reader.pages);
+    if (std::ranges::none_of(pages, [](const PlacedPage& page) { return installs(*page.record); })) return;
+    std::erase_if(pages, [](const PlacedPage& page) {
+        const std::string_view name = page.record->name.view();
+        return !installs(*page.record) && !name.ends_with("Uninstall") && !name.starts_with("Revert") &&
+               !page.record->is(specialFinish);
+    });
+    std::vector<Conditions> conditions;
+    for (const PlacedPage& page : pages)
+        conditions.push_back(page.conditions);
+    if (canHappen(conditions, [&](VariableManager& variables) { return onlyRemove(pages, variables); }))
+        reader.warn("An older product may be removed with no new one in its place: the page that does it "
+                    "belongs right before CopyProgress, with the same Condition");
+}
+
 } // namespace
 
 ArchiveContents readProduct(const std::string& description, const std::string& files,
@@ -197,6 +236,8 @@ ArchiveContents readProduct(const std::string& description, const std::string& f
     if (hasPage(reader.pages, "Uninstall") && !reader.description.first("ShouldUninstall").exists())
         reader.warn("The page Uninstall removes no older version: InstallerControlVariables has no "
                     "<ShouldUninstall> with the name of a variable");
+    else
+        warnOfMereRemoval(reader);
     for (Pages* pages : {&reader.pages, &reader.uninstallPages})
         warnOfDeadEnds(reader, *pages);
     const std::vector<ShownFile> shownFiles = findShownFiles(reader);
