@@ -204,6 +204,10 @@ class Installation(ProductTest):
                                 f"-VARIABLE_DIR={self.place}")
         self.assertEqual(conf.read_bytes(), b"a\n" * 100000)
         self.assertNotEqual(done.returncode, 0)
+        for missing, reason in (lines, "lines to add can't be read"), (conf, "cannot find the file"):
+            lines.write_text("1\na\n1\nb\n")
+            missing.unlink()
+            self.assertIn(reason, self.install(packed).stderr)
 
     def test_shortcuts(self):
         menu = self.target / "menu" / "P"
