@@ -222,6 +222,7 @@ class Packing(InstallerTest):
                 ('Value="Folder" Expand="1"', 'Value="Folder"', "The variables of <AddValue> stay as they are"),
                 ('Arguments="--check"', "Arguments=\"-c 'a b'\"", "' is no quote in Arguments"),
                 (">[DIR]/tool</Run", ">[DIR]/bin/tool</Run", 'No FN brings [DIR]/bin/tool. Is "[DIR]/tool" meant?'),
+                (">[DIR]/host-lines.txt<", ">[DIR]/lines/host-lines.txt<", "No FN brings [DIR]/lines/host-lines.txt"),
                 ('Target="[DIR]/tool" D', 'Target="[DIR]/tol" D', 'No FN brings [DIR]/tol. Is "[DIR]/tool" meant?'),
                 ('BackupExisting="1"', 'BackupExisting="0"', 'BackupExisting="0" counts as well'),
                 ('Details="ZantorMarkdown" ', "", 'markdown needs Details="ZantorMarkdown"'),

@@ -235,6 +235,7 @@ void NameCheck::check(const DescriptionElement& element, std::string_view place,
     if (place == "Shortcuts")
         for (const char* path : {element.get("Target"), element.get("IconPath")})
             if (path) checkOpened(element, path, false);
+    if (place == "ModifyFiles") checkOpened(element, element.text(), false);
     if (place == "Shortcuts" && isType(element, "Symlink"))
         object(element,
                "A Symlink can't be installed. Let PostInstall run ln, and PreUninstall remove the link");
