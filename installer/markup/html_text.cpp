@@ -78,6 +78,18 @@ std::string_view attributeOf(std::string_view tag, std::string_view name)
     return {};
 }
 
+// '1', 'a', 'A', 'i' or 'I', by what the tag says itself or in its style.
+char countingOf(std::string_view list)
+{
+    constexpr std::pair<std::string_view, char> styles[] = {{"lower-alpha", 'a'}, {"lower-latin", 'a'},
+                                                            {"upper-alpha", 'A'}, {"upper-latin", 'A'},
+                                                            {"lower-roman", 'i'}, {"upper-roman", 'I'}};
+    for (const auto& [name, counting] : styles)
+        if (list.find(name) != list.npos) return counting;
+    const std::string_view type = attributeOf(list, "type");
+    return type.size() == 1 && std::string_view("aAiI").find(type[0]) != type.npos ? type[0] : '1';
+}
+
 int numberIn(std::string_view text, int otherwise)
 {
     int number = otherwise;
@@ -203,14 +215,12 @@ void Reader::readTag(const Tag& tag, std::size_t index)
 void Reader::openList(const Tag& tag, std::size_t index)
 {
     if (tag.name == "ul") return lists_.open(ZGMTranslator::bulletList);
-    const std::string_view type = attributeOf(wordsOf(tag), "type");
-    const bool isKnown = type.size() == 1 && std::string_view("aAiI").find(type[0]) != type.npos;
     const auto begin = tags_.begin() + static_cast<std::ptrdiff_t>(index);
     const auto end = tags_.begin() + static_cast<std::ptrdiff_t>(std::max(tag.closing, index));
     const bool jumps = std::any_of(begin, end, [&](const Tag& item) {
         return item.name == "li" && !attributeOf(wordsOf(item), "value").empty();
     });
-    lists_.open(isKnown ? type[0] : '1', numberIn(attributeOf(wordsOf(tag), "start"), 1), jumps);
+    lists_.open(countingOf(wordsOf(tag)), numberIn(attributeOf(wordsOf(tag), "start"), 1), jumps);
 }
 
 void Reader::jumpTo(const Tag& item)

@@ -13,6 +13,7 @@ TEST(HtmlText, readsPages)
         {"<ul><li>a<ol type=\"a\"><li>b<li>c</ol></ul>", "- a\n  a. b\n  b. c\n\n"},
         {"<ol START='3'><li>a<li>b</ol><ol type=i><li value = 9>c<li>d</ol><ol type=I start=14><li>e</ol>",
          "3. a\n4. b\n\nix. c\nx. d\n\nXIV. e\n\n"},
+        {"<ol style='list-style-type: lower-alpha'><li>a<li>b</ol>", "a. a\nb. b\n\n"},
         {"&lt;b&gt; &amp;amp; &quot;&auml;&#228;&#x20AC;&#146;&#x1F4C4;&bogus; AT&T &",
          "<b> &amp; \"ää€’📄&bogus; AT&T &"},
         {"<table><tr><td>a</td><td><p>b</p></td></tr><tr><td>c</td></tr></table>", "a\tb\t\nc\t\n\n"},
