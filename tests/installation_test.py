@@ -179,6 +179,11 @@ class Installation(ProductTest):
         self.assertEqual(self.uninstall(**path), removed)
         self.assertEqual(rules.read_text(), others)
 
+    def test_speaks_of_misspelt_options(self):
+        packed = self.pack("", {}, values="<Value Name='LAG' DataType='cmdlinearg' ArgName='lag'/>")
+        told = "-cofigFile: there is no such option. Is -configFile meant?\n"
+        self.assertEqual(self.install(packed, "-cofigFile=x", "-lag=1", "-studio", "-quiet").stderr, told)
+
     def test_without_its_folder_a_path_is_no_place(self):
         packed = self.pack(f"<FN Dest='[HOST]{self.target}/lib'>a</FN>", {"a": ""}, values="<Value Name='HOST' DataType='value'/>", changes=f"""
           <IniFiles><Add FileName='[HOST]{self.target}/host.ini' Section='S' Key='K'>1</Add></IniFiles>

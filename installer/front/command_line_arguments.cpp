@@ -7,6 +7,7 @@
 #include "utility/ascii.h"
 #include "utility/files.h"
 #include "utility/integer_text.h"
+#include "utility/misspelt.h"
 #include "utility/path.h"
 #include "utility/text_buffer.h"
 
@@ -72,6 +73,13 @@ std::string textOf(const CharString& text)
 bool CommandLineArguments::knows(const CmdParam& parameter)
 {
     return findOption(parameter) != nullptr;
+}
+
+const char* CommandLineArguments::findLike(const CmdParam& parameter)
+{
+    const auto* option = std::ranges::find_if(
+        options, [&](const Option& known) { return TUtils::isMisspelt(parameter.name.view(), known.name); });
+    return option == std::end(options) || knows(parameter) ? nullptr : option->name;
 }
 
 // False for a bad value; the option keeps what it had.

@@ -16,6 +16,7 @@ class CommandLineArguments
     // product's own.
     TUtils::ErrorCode initArguments(const TUtils::CmdParamList& parameters, PConsole& log);
     static bool knows(const TUtils::CmdParam& parameter);
+    static const char* findLike(const TUtils::CmdParam& parameter); // an option that it may mean, or null
 
     std::optional<PathText> bin;          // the archive, in place of the installer's own
     std::optional<PathText> fileTree;     // a folder with all files

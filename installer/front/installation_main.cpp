@@ -5,6 +5,8 @@
 #include "installer/payload/payload_checksum.h"
 #include "utility/files.h"
 
+#include <cstdio>
+
 using TUtils::ErrorCode;
 
 namespace {
@@ -38,6 +40,20 @@ ErrorCode checkWhole(const Payload& payload)
     if (!payload.isOurs || verifyPayloadChecksum(payload.path.c_str())) return {};
     return ErrorCode::make(
         here, -3, "The checksum of the installation does not match. This could indicate a broken download.");
+}
+
+// Options that aren't the installer's may be the product's. Nobody would hear of others, and an answers file,
+// say, would count for nothing.
+void tellOfMisspeltOptions(RunContext& run)
+{
+    FileBytes description;
+    run.installer.GetAliasData("install.xml", description).release();
+    for (const TUtils::CmdParam& parameter : run.parameters) {
+        const std::string name(parameter.name.view());
+        const char* meant = CommandLineArguments::findLike(parameter);
+        if (meant && description.view().find(name) == std::string_view::npos)
+            std::fprintf(stderr, "-%s: there is no such option. Is -%s meant?\n", name.c_str(), meant);
+    }
 }
 
 } // namespace
@@ -88,6 +104,7 @@ ErrorCode installationMain(RunContext& run)
     }
     if (auto error = run.installer.executeCommandLineOverrides(run.ui)) return error;
     if (auto error = endWithUsage(run, here)) return error;
+    tellOfMisspeltOptions(run);
     run.installer.showSplashScreen(run.ui);
 
     if (auto error = checkWhole(payload)) return error;
