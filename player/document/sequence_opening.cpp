@@ -136,7 +136,7 @@ std::span<const frame_file> without_strays(std::span<const frame_file> found)
 std::vector<std::int32_t> frame_numbers(const layer_record& layer)
 {
     std::vector<std::int32_t> numbers;
-    if (layer.mask == "*" || !layer.range.empty()) return numbers;
+    if (layer.mask == "*") return numbers;
     for (const std::string& name : *layer.names) {
         const std::optional<std::int32_t> number = match_number_pattern(name, layer.mask);
         if (!number || (!numbers.empty() && *number <= numbers.back())) return {};
@@ -152,7 +152,7 @@ bool has_closed_gaps(std::span<const std::int32_t> numbers)
 
 std::vector<std::string> list_layer_frames(const layer_record& layer, bool is_other_version)
 {
-    if (layer.mask == "*" || !layer.range.empty()) return list_frames(layer.path, layer.mask);
+    if (layer.mask == "*") return list_folder(layer.path);
     const std::vector<frame_file> found = numbered_files(list_files(layer.path), layer.mask);
     if (is_other_version) {
         // The same few frames of a shot stay side by side.

@@ -275,6 +275,15 @@ TEST_F(sequences, a_render_that_grows_moves_no_frame)
     EXPECT_TRUE(is_at("r.1012.png", 52));
 }
 
+// Those of a whole shot, say, of which the first ones are still missing.
+TEST_F(sequences, a_rescan_leaves_named_frames_at_their_times)
+{
+    write_frames({"r.11.png", "r.12.png", "r.20.png"});
+    document.open_file_or_sequence(scratch / "r.11.png", "9-30");
+    document.rescan_sequence_layer(0);
+    EXPECT_EQ(layer().frame_source_name(layer().source_frame_index_at(11)), scratch / "r.20.png");
+}
+
 TEST_F(sequences, closed_gaps_open_once_for_who_looks)
 {
     write_frames({"r.01.png", "r.05.png", "r.10.png"});
