@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 #include <optional>
 #include <span>
 #include <tuple>
@@ -139,15 +140,21 @@ std::vector<std::int32_t> frame_numbers(const layer_record& layer)
     if (layer.mask == "*") return numbers;
     for (const std::string& name : *layer.names) {
         const std::optional<std::int32_t> number = match_number_pattern(name, layer.mask);
-        if (!number || (!numbers.empty() && *number <= numbers.back())) return {};
+        if (!number) return {};
         numbers.push_back(*number);
     }
     return numbers;
 }
 
+// Not in a list that somebody has put into another order.
+bool go_up(std::span<const std::int32_t> numbers)
+{
+    return !numbers.empty() && std::ranges::adjacent_find(numbers, std::greater_equal()) == numbers.end();
+}
+
 bool has_closed_gaps(std::span<const std::int32_t> numbers)
 {
-    return !numbers.empty() && std::int64_t{numbers.back()} - numbers.front() >= std::ssize(numbers);
+    return go_up(numbers) && std::int64_t{numbers.back()} - numbers.front() >= std::ssize(numbers);
 }
 
 std::vector<std::string> list_layer_frames(const layer_record& layer, bool is_other_version)
@@ -293,20 +300,42 @@ static void open_gaps(track_info& layer, std::span<const std::int32_t> numbers)
     layer.set_in_out_points(in, static_cast<double>(cycles) * layer.length() + out);
 }
 
-void take_sequence_files(track_info& layer, std::vector<std::string>&& names)
+// Where the layer's frames stand among its new files; empty when not all of them have a place there.
+static std::vector<std::int32_t> places_among(std::span<const std::string> files, const layer_record& layer)
 {
-    std::int64_t ahead = 0;
+    std::vector<std::int32_t> places = frame_numbers(layer);
+    const std::optional<std::int32_t> first = match_number_pattern(files.front(), layer.mask);
+    if (!places.empty() && first) {
+        for (std::int32_t& place : places)
+            place = math::saturated(std::int64_t{place} - *first);
+        return places;
+    }
+    places.clear();
+    auto file = files.begin(); // those of a folder are in the same order
+    for (const std::string& name : *layer.names) {
+        file = std::find(file, files.end(), name);
+        if (file == files.end()) return {};
+        places.push_back(static_cast<std::int32_t>(file - files.begin()));
+    }
+    return places;
+}
+
+std::vector<std::int32_t> take_sequence_files(track_info& layer, std::vector<std::string>&& names)
+{
+    std::int32_t ahead = 0;
+    std::vector<std::int32_t> places;
     if (names != *layer.names) {
         const std::vector<std::int32_t> numbers = frame_numbers(layer);
-        const std::optional<std::int32_t> first = match_number_pattern(names.front(), layer.mask);
-        if (!numbers.empty() && first) {
-            if (has_closed_gaps(numbers)) open_gaps(layer, numbers);
-            ahead = std::int64_t{numbers.front()} - *first;
-        }
+        places = places_among(names, layer);
+        if (has_closed_gaps(numbers)) open_gaps(layer, numbers);
+        if (!places.empty() && go_up(numbers)) ahead = places.front();
     }
     layer.change_frames(static_cast<std::int32_t>(names.size()), ahead);
     layer.names = std::move(names);
     layer.range.clear();
     layer.held.frame_states.assign(layer.names->size(), frame_state_type::unknown);
     layer.invalidate_images();
+    const auto stays = [&, next = ahead](std::int32_t place) mutable { return place == next++; };
+    if (std::ranges::all_of(places, stays)) places.clear();
+    return places;
 }

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 // These make a new layer show image files, and read the first one for its size. They return false when there
 // is nothing to show.
@@ -33,5 +34,6 @@ bool open_sequence_with_frames(track_info& layer, const std::string& pattern, co
                                const composition_context& at);
 
 // The frames that there are now, one at least. Those whose files have a number stay at their times. Where a
-// sequence had been opened without its gaps, these open first.
-void take_sequence_files(track_info& layer, std::vector<std::string>&& names);
+// sequence had been opened without its gaps, these open first. Returns where the frames that there were stand
+// among them, if some of these have moved in time.
+std::vector<std::int32_t> take_sequence_files(track_info& layer, std::vector<std::string>&& names);

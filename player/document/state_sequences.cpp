@@ -1,4 +1,5 @@
 #include "player/document/change_by_files.h"
+#include "player/document/moved_frames.h"
 #include "player/document/patient_opening.h"
 #include "player/document/sequence_opening.h"
 #include "player/document/sequence_pattern.h"
@@ -189,8 +190,13 @@ bool state::take_files(int index)
             if (has_looked) preload_opened_layer(layer); // what was rendered anew may be broken
             return false;
         }
-        if (!files->names.empty()) // a sequence without any stays as it is
-            take_sequence_files(layer, std::move(files->names));
+        if (!files->names.empty()) { // a sequence without any stays as it is
+            const layer_record before = layer;
+            const int end = tm_l_;
+            const std::vector<std::int32_t> places = take_sequence_files(layer, std::move(files->names));
+            if (!places.empty()) follow_moved_frames(*this, before, layer, places);
+            if (files->old_out && tm_l_ != end && !ties_.before_version) ties_.before_version = end;
+        }
         is_growth = !files->old_out;
         old_out = files->old_out.value_or(old_out);
     }

@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <fcntl.h>
 #include <filesystem>
+#include <set>
 #include <unistd.h>
 
 namespace {
@@ -56,8 +57,45 @@ struct sequences : testing::Test {
     }
     track_info& layer() { return document.layer_at(0); }
 
+    // Of the uppermost whole film there; 0 without one.
+    int frame_number_at(int time)
+    {
+        for (const track_info& film : document.tracks_)
+            if (film.source_type == ti_source_type::sequence && film.scale_x == 100 &&
+                film.source_frame_at(time) >= 0)
+                return std::stoi(trailing_digits(film.frame_source_name(film.source_frame_index_at(time))));
+        return 0;
+    }
+    // A brush layer whose pictures tell for which frame they are.
+    void write_notes()
+    {
+        document.add_brush_sequence_layer();
+        for (int time = 0; time < document.timeline_length(); time++)
+            if (const int number = frame_number_at(time)) {
+                img::image& canvas = *layer().brush_image_at(time);
+                canvas.planes[0][time] = static_cast<std::uint8_t>(number);
+                canvas.planes[3][time] = 255;
+            }
+    }
+    // Frames that have theirs; below 0 where that is for another one.
+    std::set<int> noted_frames()
+    {
+        std::set<int> frames;
+        notes = 0;
+        for (int time = 0; time < document.timeline_length(); time++) {
+            if (!layer().has_brush_image_at(time)) continue;
+            for (const int number : layer().brush_image_at(time)->planes[0]) {
+                if (number == 0) continue;
+                frames.insert(frame_number_at(time) == number ? number : -number);
+                notes++;
+            }
+        }
+        return frames;
+    }
+
     scratch_folder scratch;
     state document;
+    int notes = 0; // on those frames, several on some
 };
 
 TEST_F(sequences, a_frame_opens_its_sequence_and_is_shown)
@@ -309,6 +347,83 @@ TEST_F(sequences, closed_gaps_open_once_for_who_looks)
     EXPECT_EQ(layer().begin, 0);
 }
 
+TEST_F(sequences, notes_go_with_their_frames_when_others_come_between)
+{
+    write_frames({"r_v1/r.10.png", "r_v1/r.20.png", "r_v1/r.30.png", "r_v1/r.40.png"});
+    render("r_v2/r", 10, 31);
+    const struct {
+        const char* frames;
+        void (*edit)(track_info& film);
+    } cases[] = {
+        {"", [](track_info&) {}},
+        {"10-40/10", [](track_info&) {}},
+        {"40,30,20,10,40", [](track_info&) {}},
+        {"", [](track_info& film) { film.set_in_out_points(1, 3); }},
+        {"", [](track_info& film) { film.set_retime_factor(1.5); }},
+        {"", [](track_info& film) { film.set_loop_count(2); }},
+    };
+    for (const auto& c : cases) {
+        for (const bool is_other_version : {false, true}) {
+            document.layer_delete_all();
+            *c.frames ? document.open_file_or_sequence(scratch / "r_v1/r.10.png", c.frames)
+                      : open("r_v1/r.10.png");
+            c.edit(layer());
+            document.fit_timeline_to_layers();
+            write_notes();
+            const std::set<int> noted = noted_frames();
+            const int written = notes;
+            is_other_version ? choose_version(1, "v2") : document.rescan_sequence_layer(1);
+            EXPECT_EQ(noted_frames(), noted) << &c - cases << (is_other_version ? " v2" : "");
+            EXPECT_EQ(notes, written) << &c - cases;
+        }
+    }
+
+    document.layer_delete_all();
+    open("r_v1/r.10.png");
+    write_notes();
+    std::filesystem::remove_all(scratch / "r_v1"); // to be rendered anew
+    for (const texts& arrived :
+         {texts{"r.10.png", "r.11.png"}, {"r.04.png", "r.40.png"}, {"r.01.png", "r.55.png"}}) {
+        for (const std::string& name : arrived)
+            write_frames({"r_v1/" + name});
+        document.rescan_sequence_layer(1);
+    }
+    EXPECT_EQ(noted_frames(), (std::set<int>{10, 20, 30, 40}));
+}
+
+// As when a farm begins with the first, the middle and the last frame of each.
+TEST_F(sequences, a_film_of_shots_makes_room_for_their_other_frames)
+{
+    write_frames({"a.01.png", "a.11.png", "a.21.png", "b.101.png", "b.111.png", "b.121.png"});
+    render("actor", 50, 3);
+    for (const int begin : {3, 21}) { // of the second one, which may have its place already
+        document.layer_delete_all();
+        open("a.01.png");
+        open("a.01.png"); // another pass, seen in its place
+        open("b.101.png");
+        layer().begin = begin;
+        open("actor.50.png"); // in a corner
+        layer().scale_x = layer().scale_y = 30;
+        document.fit_timeline_to_layers();
+        document.set_work_area_end(begin + 3);
+        write_notes();
+        document.add_text_layer(8, 8, 1);
+        layer().begin = begin + 1;
+        document.set_time(begin + 1);
+        document.select_layer(1);
+        document.layer_delete_selected();
+        for (const int film : {1, 2, 3, 4})
+            document.rescan_sequence_layer(film);
+        document.undo(); // the notes were deleted by mistake
+        document.move_layer_in_stack(1, -1);
+        EXPECT_EQ(noted_frames(), (std::set<int>{1, 11, 21, 101, 111, 121}));
+        EXPECT_EQ(document.time(), 31); // frame 111
+        EXPECT_EQ(document.layer_at(1).timeline_in_point(), 31);
+        EXPECT_EQ(document.layer_at(1).timeline_out_point(), 32);
+        EXPECT_EQ(document.work_area_end(), 42);
+    }
+}
+
 TEST_F(sequences, another_version_brings_its_size_and_length)
 {
     write_frames({"s_v1/s.11.png", "s_v1/s.12.png", "s_v1/s.13.png", "s_v1/s.14.png"});
@@ -436,6 +551,11 @@ TEST_F(sequences, a_longer_version_gives_its_room_back)
     EXPECT_EQ(ends({"v2", "v1", "v4"}), (frames{14, 14, 14}));
     document.set_work_area_end(25);
     EXPECT_EQ(ends({"v1", "v4"}), (frames{25, 25}));
+
+    write_frames({"s_v0/s.10.png", "s_v0/s.30.png"}); // only these
+    document.layer_delete_all();
+    open("s_v0/s.10.png");
+    EXPECT_EQ(ends({"v4", "v1"}), (frames{25, 12}));
 }
 
 // A farm deletes the old frames and sends several new ones at a time.

@@ -1,5 +1,8 @@
 #pragma once
 
+#include "player/media/track_info.h"
+
+#include <span>
 #include <string>
 
 namespace jiv {
@@ -15,6 +18,8 @@ class undo_action
     // The entry of the menu: what would be undone, or redone.
     virtual std::u16string text() const = 0;
     virtual bool is_valid(const jiv::state& document) const = 0;
+    // What undoing would bring back: it moves along with those that are there.
+    virtual std::span<track_info> deleted() { return {}; }
     // Undoes, then redoes, and so on. True when the record is used up.
     virtual bool toggle(jiv::state& document) = 0;
 };

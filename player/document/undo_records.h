@@ -139,6 +139,7 @@ class undo_delete_layer : public undo_action
                       std::vector<track_info> deleted_layers);
     std::u16string text() const override;
     bool is_valid(const jiv::state& document) const override;
+    std::span<track_info> deleted() override { return deleted_layers; }
     bool toggle(jiv::state& document) override;
 
   private:
