@@ -33,20 +33,13 @@ void drop_alpha(img::image& picture)
     picture.planes[alpha].clear();
 }
 
-void multiply_by_alpha(img::image_fp& picture)
-{
-    img::parallel_pixels(picture.width, picture.height, [&](std::size_t first, std::size_t count) {
-        const std::array<float*, 4> planes = img::planes_at(picture, first);
-        for (const std::size_t color : {0, 1, 2})
-            img::multiply_fp(planes[3], planes[color], count);
-    });
-}
-
 bool is_of(std::string_view path, std::initializer_list<std::string_view> formats)
 {
     const img::format* const format = img::find_format(path);
     return format && std::ranges::find(formats, format->name()) != formats.end();
 }
+
+} // namespace
 
 // EXR and TIFF files hold multiplied colours, also where all new layers count as straight.
 bool has_hidden_colors(const track_info& layer)
@@ -55,7 +48,15 @@ bool has_hidden_colors(const track_info& layer)
            (layer.has_color_keys() || !is_of(layer.frame_source_name(0), {"exr", "tiff"}));
 }
 
-} // namespace
+void multiply_by_alpha(img::image_fp& picture)
+{
+    if (!picture.has_alpha()) return;
+    img::parallel_pixels(picture.width, picture.height, [&](std::size_t first, std::size_t count) {
+        const std::array<float*, 4> planes = img::planes_at(picture, first);
+        for (const std::size_t color : {0, 1, 2})
+            img::multiply_fp(planes[3], planes[color], count);
+    });
+}
 
 const img::image* load_frame_for_save(track_info& layer, std::int32_t source_frame,
                                       const composition_context& at, bool straight, img::image& made)
@@ -90,7 +91,7 @@ const img::image_fp* load_frame_fp_for_save(track_info& layer, std::int32_t sour
     if (!layer.crop && !(picture->has_alpha() && (ignores_alpha || multiplies))) return picture;
     crop_image_fp_for_save(made, layer, *picture);
     if (ignores_alpha) made.planes[3].clear();
-    if (multiplies && made.has_alpha()) multiply_by_alpha(made);
+    if (multiplies) multiply_by_alpha(made);
     return &made;
 }
 

@@ -77,10 +77,12 @@ bool ask_for_image(std::string& path, const std::u16string& title)
 
 void save_frame_as(state& state)
 {
-    const img::image_fp multiplied = frame_to_save(state, false), straight = frame_to_save(state, true);
+    img::image_fp frame = frame_to_save(state, true);
+    const bool hides_colors = has_hidden_colors(required_layer(state));
     std::string path = selected_layer_frame_stem(state);
-    if (ask_for_image(path, translate("save_frame_as_title")))
-        img::save_image_fp(has_straight_alpha(path) ? straight : multiplied, path);
+    if (!ask_for_image(path, translate("save_frame_as_title"))) return;
+    if (hides_colors && !has_straight_alpha(path)) multiply_by_alpha(frame);
+    img::save_image_fp(frame, path);
 }
 
 void save_mask_as_image(state& state)
