@@ -278,15 +278,34 @@ const track_info* state::reference_layer(int index) const
 
 void state::copy_reference_geometry(track_info& layer) const
 {
-    // Of several selected ones the uppermost.
-    const track_info* const reference = selection_.empty() ? nullptr : reference_layer(*selection_.begin());
-    if (!reference) return;
-    layer.width = reference->source_width(resolution_, disable_caching_);
-    layer.height = reference->source_height(resolution_, disable_caching_);
-    layer.pos = reference->pos;
-    layer.scale_x = reference->scale_x;
-    layer.scale_y = reference->scale_y;
-    layer.aspect = reference->aspect;
+    std::vector<const track_info*> references;
+    for (const int index : selection_)
+        if (const track_info* const reference = reference_layer(index)) references.push_back(reference);
+    if (references.empty()) return;
+    const auto shown = [this](const track_info* reference) {
+        return reference->scaled_size(1, 1, resolution_, disable_caching_);
+    };
+    const auto area = [&](const track_info* reference) {
+        return std::int64_t{shown(reference).width} * shown(reference).height;
+    };
+    const track_info& largest = **std::ranges::max_element(references, {}, area);
+    layer.width = largest.source_width(resolution_, disable_caching_);
+    layer.height = largest.source_height(resolution_, disable_caching_);
+    layer.pos = largest.pos;
+    layer.scale_x = largest.scale_x;
+    layer.scale_y = largest.scale_y;
+    layer.aspect = largest.aspect;
+
+    // Shots of a film may differ in shape and place, and nobody can paint beyond the canvas.
+    const track_info::factors scale = largest.scale_factors(1, 1, cache_resolution_type::full, true);
+    const auto cover = [](std::int32_t& length, std::int64_t away, std::int64_t other, std::int64_t factor) {
+        length = std::max(length, math::saturated((2 * std::abs(away) + other) * 1000 / factor));
+    };
+    for (const track_info* const reference : references) {
+        cover(layer.width, std::int64_t{reference->pos.x} - largest.pos.x, shown(reference).width, scale.nx);
+        cover(layer.height, std::int64_t{reference->pos.y} - largest.pos.y, shown(reference).height,
+              scale.ny);
+    }
 }
 
 state::size state::new_layer_size() const

@@ -95,10 +95,19 @@ TEST(layers, what_is_painted_covers_the_layer_below)
     }
     document.set_selection({0, 1, document.layer_count() - 1});
     document.add_adjustment_layer();
-    EXPECT_EQ(document.layer_at(0).bounds({}, false), covered) << "as the uppermost of several";
+    EXPECT_EQ(document.layer_at(0).width, 960) << "as the largest of several";
     EXPECT_EQ(document.new_layer_size(), (state::size{50, 25}));
     document.select_layer(document.layer_count() - 1);
     EXPECT_EQ(document.new_layer_size(), document.mask_size());
+
+    track_info tall = sequence_of(10); // the next shot
+    tall.width = 20;
+    tall.height = 800;
+    tall.pos = {500, 0};
+    document.add_layer(tall, false);
+    document.set_selection({0, document.layer_count() - 1});
+    document.add_brush_layer();
+    EXPECT_EQ(document.layer_at(0).bounds({}, false), (state::box{-510, -400, 510, 400})) << "all of both";
 }
 
 TEST(layers, a_file_with_layers_comes_apart)
