@@ -96,6 +96,7 @@ struct track_info : layer_record {
         set_height(pixels_y);
     }
     void toggle_difference_blend(); // other blend types stay
+    void expect_alpha();            // before a key or another layer gives an opaque picture its first one
     void toggle_visible() { visible = !visible; }
     void set_image_channels(channel_view view);
     void set_disable_caching(bool disable);

@@ -50,6 +50,12 @@ void track_info::toggle_difference_blend()
         blend_type = img::blend_type::normal;
 }
 
+// Premultiplied colours that become transparent would be added to what is below.
+void track_info::expect_alpha()
+{
+    if (has_opaque_source()) alpha_type = img::alpha_type::normal;
+}
+
 // --- Name
 
 void track_info::set_name(const std::string& new_name)

@@ -59,10 +59,13 @@ pp_tab_alpha_replacement::pp_tab_alpha_replacement(jiv::state& document) : pp_gr
                                                                          {2, "panel.channel_r"},
                                                                          {3, "panel.channel_a"},
                                                                          {7, "panel.channel_l"}};
+    const auto source = of_layer<int>(&track_info::alpha_source_id, [](track_info& layer, int id) {
+        if (layer.alpha_source_id == 0) layer.expect_alpha();
+        layer.alpha_source_id = id;
+    });
     add_label(12, "panel.alpha_source");
     add(std::make_shared<ui_layer_chooser>(document, ui::point{column.x, down(20)},
-                                           ui::point{column.width, scaled(21)}, enabled,
-                                           of_layer<int>(&track_info::alpha_source_id)));
+                                           ui::point{column.width, scaled(21)}, enabled, source));
     enabled = [&] { return has_alpha_source(document); };
     add_chooser(24, of_layer<int>(&track_info::alpha_source_channel), channels,
                 "pp_tab_alpha_replacement.channel");

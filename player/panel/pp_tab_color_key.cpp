@@ -8,10 +8,7 @@ void pp_tab_color_key::add_key_controls(double distance, const char* text_key, c
 {
     const auto switched_on = of_layer<bool>([key](const track_info& layer) { return (layer.*key).enabled; },
                                             [key](track_info& layer, bool on) {
-                                                // A premultiplied picture would add the colour that has
-                                                // become transparent to what is below.
-                                                if (on && layer.has_opaque_source())
-                                                    layer.alpha_type = img::alpha_type::normal;
+                                                if (on) layer.expect_alpha();
                                                 (layer.*key).enabled = on;
                                                 layer.invalidate_images();
                                                 usage.color_keys_used = true;

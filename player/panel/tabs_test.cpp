@@ -144,6 +144,10 @@ TEST_F(tabs, alpha_replacement)
     });
     work(tab, {0, 32}, "wheel");
     EXPECT_EQ(document.layer_at(0).alpha_source_id, 0);
+
+    document.layer_at(0) = views::plain_layer(8, 8, views::green);
+    work(tab, {0, 32}, "wheel");
+    EXPECT_EQ(read("alpha"), "normal") << "or what the matte hides would be added to what is below";
 }
 
 TEST_F(tabs, source)
