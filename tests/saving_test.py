@@ -298,6 +298,18 @@ class Dialogs(SavingTest, ViewTest):
                                     text=True, check=True).stdout for name in self.files(f"n.*.{kind}")]
             self.assertEqual(["Max: 1.0" in one or "Max: 255" in one for one in marks], [False, False, True, False], marks)
 
+    def test_a_layer_shows_what_is_saved_over_its_file(self):
+        """Whatever path leads to it, and without memory for frames, too."""
+        for i, words in enumerate(([], ["--disable_caching=1"])):
+            self.frames("s", 2, "1300x700")
+            (self.folder / f"link{i}").symlink_to(".")
+            self.start(f"link{i}/s.0001.png", *words)
+            middle = lambda: self.area(500, 400, 501, 401)[0]
+            wait_for(lambda: middle() == (10, 80, 90), "picture")
+            self.tell("--exposure=1", "--save_frame_as=s.0001.png", "--exposure=0")
+            wait_for(lambda: middle() > (10, 100, 100), "brighter picture", 5)
+            self.player.end()
+
     def test_missing_frames_are_told_and_old_ones_are_asked_about(self):
         self.frames("s", 5)
         (self.folder / "s.0003.png").write_bytes(b"no picture")

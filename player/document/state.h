@@ -446,6 +446,7 @@ class state : public composition_members, public settings_members, public run_me
 
     void release_layer_media();
     void file_changed(const std::string& path);
+    void file_forgotten(const std::string& path);
     void clear_all_frame_states();
     void find_all_versions();
     void reload_current_frames(); // and all files that have changed

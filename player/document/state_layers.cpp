@@ -363,6 +363,12 @@ void state::file_changed(const std::string& path)
         layer.forget_cached_frame(path);
 }
 
+void state::file_forgotten(const std::string& path)
+{
+    for (track_info& layer : tracks_)
+        layer.reload_forgotten_file(path);
+}
+
 void state::clear_all_frame_states()
 {
     for (track_info& layer : tracks_)

@@ -5,9 +5,9 @@
 #include "player/base/messages.h"
 #include "player/base/paths.h"
 #include "player/base/text.h"
+#include "player/export/replaced_file.h"
 #include "player/export/sequence_names.h"
 #include "player/image/frame_layout.h"
-#include "player/media/frame_cache.h"
 
 #include <stdexcept>
 #include <utility>
@@ -68,24 +68,22 @@ void document_save::save_picture(const img::image& picture, int frame)
 {
     const platform::file_series::part one(images_);
     img::save_image(picture, frame_name(frame), {}, target_.image);
-    forget_old_picture(frame);
+    forget_replaced_file(document_, frame_name(frame));
 }
 
 void document_save::save_picture(const img::image_fp& picture, int frame)
 {
     const platform::file_series::part one(images_);
     img::save_image_fp(picture, frame_name(frame), {}, target_.image);
-    forget_old_picture(frame);
-}
-
-void document_save::forget_old_picture(int frame) const
-{
-    forget_cached_file(full_path(frame_name(frame)));
+    forget_replaced_file(document_, frame_name(frame));
 }
 
 void document_save::finish()
 {
-    if (movie_) movie_->finish();
+    if (movie_) {
+        movie_->finish();
+        forget_replaced_file(document_, path());
+    }
     std::string failed;
     if (const int error = images_.flush(failed)) throw io::write_error(failed, error);
 }

@@ -50,7 +50,6 @@ class document_save : public save_job
     std::unique_ptr<movie_output> movie_;
 
   private:
-    void forget_old_picture(int frame) const;
     std::u16string text(const char* part) const;
 
     platform::file_series images_;

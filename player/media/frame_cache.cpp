@@ -416,6 +416,7 @@ void forget_cached_file(const std::string& path)
 {
     forget(path, [&](const std::string& name, const cached_frame&) { return name == path; });
     notify_changed(path);
+    if (const auto notify = cache_notices.file_forgotten) notify(path);
 }
 
 void forget_stale_cached_frames(const std::string& path)

@@ -83,6 +83,8 @@ void trim_frame_cache_idle();
 struct frame_cache_notices {
     // A frame of this name has come or gone. Called on any thread.
     void (*frame_changed)(const std::string& name) = nullptr;
+    // The same for a file that was forgotten: whoever shows it has an old picture.
+    void (*file_forgotten)(const std::string& path) = nullptr;
     // Many have gone. This may come from the middle of an allocation that failed: it may set a flag, but
     // neither allocate nor lock.
     void (*cleared)() = nullptr;

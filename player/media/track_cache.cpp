@@ -104,9 +104,23 @@ void track_info::reload_frame_file(double time)
     if (!is_image_like(source_type)) return;
     const std::int32_t frame = source_type == ti_source_type::image ? 0 : source_frame_index_at(time);
     if (frame >= 0 && frame < frames) forget_cached_file(frame_source_name(frame));
+    reload_image();
+}
+
+void track_info::reload_image()
+{
     invalidate_images();
     clear_direct_source();
     held.has_stored_size = !is_reader_kind(source_type);
+}
+
+void track_info::reload_forgotten_file(const std::string& forgotten)
+{
+    if (is_reader_kind(source_type) && forgotten == path)
+        reload_files();
+    else if (is_image_like(source_type) &&
+             (held.current_source_fp.name == forgotten || held.current_source.name == forgotten))
+        reload_image();
 }
 
 void track_info::reload_files()

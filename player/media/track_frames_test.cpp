@@ -147,6 +147,18 @@ TEST_P(frames_on_disk, the_picture_follows_a_file_that_changes_vanishes_and_come
     EXPECT_EQ(shown(5), 110);
 }
 
+TEST_P(frames_on_disk, what_is_saved_over_the_shown_file_is_seen)
+{
+    EXPECT_EQ(shown(4), 90);
+    write(4, 200, 0);
+    forget_cached_file(file(4));
+    layer.reload_forgotten_file(file(3));
+    EXPECT_EQ(shown(4), 90);
+    layer.invalidate_images(); // its colours are as before
+    layer.reload_forgotten_file(file(4));
+    EXPECT_EQ(shown(4), 200);
+}
+
 TEST_P(frames_on_disk, a_file_that_is_written_while_it_is_read_is_read_again)
 {
     layer.auto_update = true;

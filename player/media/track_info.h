@@ -332,6 +332,7 @@ struct track_info : layer_record {
     void forget_cached_frame(const std::string& name);
 
     void reload_frame_file(double time);
+    void reload_forgotten_file(const std::string& forgotten); // if the layer shows it
     // Has files read again that have changed. In a window a thread finds out which, and take_files() has to
     // be called until then.
     void reload_files();
@@ -426,6 +427,7 @@ struct track_info : layer_record {
     // The decoded frame, read past the cache; null when that fails.
     std::shared_ptr<const img::image> read_directly(std::int32_t source_frame, bool from_memory = false);
 
+    void reload_image();
     void close_readers();
     void list_image_layers();
 

@@ -4,6 +4,7 @@
 #include "player/base/usage.h"
 #include "player/commands/command_table.h"
 #include "player/export/frame_for_save.h"
+#include "player/export/replaced_file.h"
 #include "player/export/run_saves.h"
 #include "player/export/save_words.h"
 #include "player/shell/commands.h"
@@ -31,9 +32,16 @@ img::image_fp frame_to_save(state& state, bool straight)
     return frame;
 }
 
+void save_picture(const state& state, const img::image_fp& picture, const std::string& path,
+                  const img::export_options& options = {})
+{
+    img::save_image_fp(picture, path, {}, options);
+    forget_replaced_file(state, path);
+}
+
 void save_frame(state& state, const std::string& path)
 {
-    img::save_image_fp(frame_to_save(state, has_straight_alpha(path)), path);
+    save_picture(state, frame_to_save(state, has_straight_alpha(path)), path);
 }
 
 // Who renders a composition without a window hasn't seen at which detail somebody had looked when they saved
@@ -52,7 +60,7 @@ void tell_of_stored_view(state& state)
 void save_mask(state& state, const std::string& path)
 {
     tell_of_stored_view(state);
-    img::save_image_fp(render_mask_image_fp(state), path);
+    save_picture(state, render_mask_image_fp(state), path);
 }
 
 void save_layer(state& state, const std::string& argument)
@@ -82,7 +90,7 @@ void save_frame_as(state& state)
     std::string path = selected_layer_frame_stem(state);
     if (!ask_for_image(path, translate("save_frame_as_title"))) return;
     if (hides_colors && !has_straight_alpha(path)) multiply_by_alpha(frame);
-    img::save_image_fp(frame, path);
+    save_picture(state, frame, path);
 }
 
 void save_mask_as_image(state& state)
@@ -92,15 +100,16 @@ void save_mask_as_image(state& state)
     const img::image_fp picture = render_mask_image_fp(*composition);
     std::string path;
     if (ask_for_image(path, with_composition_size("save_mask_as_image.title", *composition)))
-        img::save_image_fp(picture, path, {}, {.ignore_alpha = true});
+        save_picture(state, picture, path, {.ignore_alpha = true});
 }
 
-void save_screen_as(state&)
+void save_screen_as(state& state)
 {
     const img::image picture = copy_window_image();
     std::string path;
-    if (ask_for_image(path, translate("save_screen_as_title")))
-        img::save_image(picture, path, {}, {.ignore_alpha = true});
+    if (!ask_for_image(path, translate("save_screen_as_title"))) return;
+    img::save_image(picture, path, {}, {.ignore_alpha = true});
+    forget_replaced_file(state, path);
 }
 
 } // namespace
