@@ -3,6 +3,7 @@
 import resource
 import signal
 import subprocess
+import time
 import zlib
 
 from harness import PlayerTest, main, programs
@@ -123,8 +124,10 @@ class Window(PlayerTest):
 
     def test_work_outlives_the_display(self):
         self.screen_size = "1280x800"  # a screen that nobody else needs
-        player = self.start_player("--new_brush_layer=64,64,25")
+        # GNOME's theme brings GTK, which has its own way to end.
+        player = self.start_player("--new_brush_layer=64,64,25", QT_QPA_PLATFORMTHEME="gtk3")
         player.window()
+        time.sleep(0.5)  # in a player at rest GTK is the first to notice
         self.screens.pop((self.screen_size, self.dpi)).end()
         self.assertEqual(player.wait(), 1)
         self.assertEqual(len(list((self.folder / ".zantorplayer/unsaved").glob("*_unnamed.zplcomp"))), 1)

@@ -1,5 +1,6 @@
 #include "player/shell/application.h"
 
+#include "platform/display.h"
 #include "platform/environment.h"
 #include "platform/system.h"
 #include "player/base/app_folders.h"
@@ -115,6 +116,7 @@ QApplication* application_object()
     static char* words[] = {name, nullptr};
     static int word_count = 1;
     application = new main_qt_application(word_count, words);
+    platform::exit_with_display(); // GNOME's theme has brought GTK, which would leave no time
     // A busy window would get only the last of the pointer's moves, and quick strokes would be lines. Made
     // before the application, this setting is lost.
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);

@@ -37,6 +37,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <memory>
 #include <utility>
 
@@ -168,7 +169,9 @@ struct rescue {
     {
         if (!std::exchange(window, nullptr)) return;
         keep_work_unasked();
-        save_job::stop_all(); // they would go on while the program's objects are destroyed
+        save_job::stop_all();
+        std::fflush(nullptr);
+        std::_Exit(1); // other threads go on, and would meet what destructors leave
     }
 };
 
