@@ -14,6 +14,7 @@
 #include <QFont>
 #include <QFontDatabase>
 #include <QFontInfo>
+#include <QThread>
 
 #include <cstdlib>
 
@@ -47,10 +48,16 @@ QApplication* application = nullptr;
 QtMessageHandler print_message = nullptr;
 bool without_display = false;
 
-// A render node has no desktop session. Qt finds that worth a line on standard error at every start.
-void drop_session_notice(QtMsgType type, const QMessageLogContext& context, const QString& text)
+void hear_qt(QtMsgType type, const QMessageLogContext& context, const QString& text)
 {
-    if (!text.startsWith("QStandardPaths: XDG_RUNTIME_DIR not set")) print_message(type, context, text);
+    // A render node has no desktop session. Qt finds that worth a line on standard error at every start.
+    if (text.startsWith("QStandardPaths: XDG_RUNTIME_DIR not set")) return;
+    // These are Qt's last words, whichever of its threads notices. An exit() leaves time to save.
+    const bool is_end = text.startsWith("The Wayland connection ");
+    while (is_end && QThread::currentThread() != QCoreApplication::instance()->thread())
+        platform::sleep_ms(1000);
+    print_message(type, context, text);
+    if (is_end) std::exit(1);
 }
 
 // Qt tries them in this order, and would end the program if none were left.
@@ -96,7 +103,7 @@ QApplication* application_object()
 {
     if (application) return application;
 
-    print_message = qInstallMessageHandler(drop_session_notice);
+    print_message = qInstallMessageHandler(hear_qt);
     const auto chosen = platform::get_environment("QT_QPA_PLATFORM");
     const passing_variable platforms("QT_QPA_PLATFORM", chosen.value_or(usable_platforms()));
     // GNOME's dialogs are GTK's, which prefers Wayland. On another display our window would cover them.
