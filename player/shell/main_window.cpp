@@ -30,6 +30,7 @@
 #include <QCursor>
 #include <QMainWindow>
 #include <QScreen>
+#include <QSessionManager>
 #include <QSocketNotifier>
 #include <QTimer>
 #include <QTimerEvent>
@@ -75,7 +76,31 @@ class player_window final : public QMainWindow
         request_repaint();
     }
 
+    // Whoever ends the player from a terminal or with the session finds settings and work kept all the same.
+    void end_unasked()
+    {
+        somebody_answers = false;
+        request_exit();
+    }
+    // Desktops tell their programs before they ask their user, who may still call it off. Exports go on.
+    void prepare_session_end(QSessionManager& session)
+    {
+        const command_messages_shown messages;
+        const bool is_saved = wait_for_saving();
+        if (is_saved && keep_unsaved_work().empty()) return;
+        session.allowsErrorInteraction(); // waits for the desktop, which mustn't wait for our question
+        session.cancel();
+        if (is_saved) ask_to_close();
+    }
+
   private:
+    bool eventFilter(QObject* /*receiver*/, QEvent* event) override
+    {
+        // The session has ended. Qt would close dialogs first, and some of them ask.
+        const bool ends = event->type() == QEvent::Quit && event->spontaneous();
+        if (ends) end_unasked();
+        return ends;
+    }
     void closeEvent(QCloseEvent* event) override
     {
         if (!somebody_answers) work_was_lost = !keep_work_unasked();
@@ -88,16 +113,19 @@ class player_window final : public QMainWindow
     {
         const command_messages_shown messages;
         if (!wait_for_saving()) return false; // who has just pressed Ctrl+S believes that it's saved
-        const bool exports = progress_dialog_open() && !qApp->isSavingSession();
-        if (!exports && keep_unsaved_work().empty()) return true;
-        // Not in here: a session that ends meanwhile has to be able to close the window.
-        if (!std::exchange(is_asking_, true))
-            QTimer::singleShot(0, this, [this] {
-                may_lose_ = may_give_up_export() && may_lose_changes(keep_unsaved_work());
-                if (may_lose_) request_exit();
-                may_lose_ = is_asking_ = false;
-            });
+        if (!progress_dialog_open() && keep_unsaved_work().empty()) return true;
+        ask_to_close();
         return false;
+    }
+    // Later: a session that ends meanwhile has to be able to close the window.
+    void ask_to_close()
+    {
+        if (std::exchange(is_asking_, true)) return;
+        QTimer::singleShot(0, this, [this] {
+            may_lose_ = may_give_up_export() && may_lose_changes(keep_unsaved_work());
+            if (may_lose_) request_exit();
+            may_lose_ = is_asking_ = false;
+        });
     }
     bool may_give_up_export()
     {
@@ -221,13 +249,15 @@ int run_main_window(std::unique_ptr<jiv::opening_together> opening, const std::s
     window->follow_state();
     window->show();
 
-    // Whoever ends the player from a terminal or with the session finds settings and work kept all the same.
     QSocketNotifier termination(platform::watch_for_termination(), QSocketNotifier::Read);
     QObject::connect(&termination, &QSocketNotifier::activated, [&termination] {
         termination.setEnabled(false);
-        window->somebody_answers = false;
-        request_exit();
+        window->end_unasked();
     });
+    QGuiApplication::setFallbackSessionManagementEnabled(false); // it would close the window at once
+    QObject::connect(application_object(), &QGuiApplication::commitDataRequest, window,
+                     &player_window::prepare_session_end);
+    application_object()->installEventFilter(window);
     if (is_without_display())
         std::fputs("No display: running without a window. Ctrl+C ends the player.\n", stderr);
 
