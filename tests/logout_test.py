@@ -66,12 +66,13 @@ class Logout(ViewTest):
         sm.SmsShutdownCancelled(desktop.program)
         self.expect("1", "layer_count")
 
-        self.tell("--new_text_layer=9,9,25")
+        self.tell("--new_text_layer")
+        self.player.window("^Text$").tool("xdotool type --window WINDOW 'a note'")
         desktop.ask()
         sm.SmsDie(desktop.program)
         self.assertEqual(self.player.wait(), 0)
         kept = sorted((self.folder / ".zantorplayer/unsaved").glob("*.zplcomp"))
-        self.assertEqual(self.run_player(str(kept[-1]), "--print=%{layer_count}", "--exit").stdout, "2\n")
+        self.assertEqual(self.run_player(str(kept[-1]), "--print=%{layer_count} %{1:text}", "--exit").stdout, "2 a note\n")
 
 
 if __name__ == "__main__":

@@ -268,6 +268,8 @@ int run_main_window(std::unique_ptr<jiv::opening_together> opening, const std::s
         status = application_object()->exec();
         jiv::shell.await_disk = nullptr;
     }
+    // A text that was being typed has come since the window closed.
+    if (!window->somebody_answers && !window->work_was_lost) window->work_was_lost = !keep_work_unasked();
     if (window->work_was_lost) status = 1;
     discard_composition(false);
     if (!transient) {

@@ -27,8 +27,9 @@ class text_dialog : public dialog_frame
     text_dialog() : dialog_frame(translate("edit_text_title")) {}
     void reject() override
     {
-        if (!editor->document()->isModified() ||
-            loss_dialog(translate("edit_text_question"), translate("edit_text_lose"), this))
+        if (!editor->document()->isModified()) return dialog_frame::reject();
+        if (exit_requested()) return accept(); // the session ends, and the text is kept with all else
+        if (loss_dialog(translate("edit_text_question"), translate("edit_text_lose"), this))
             dialog_frame::reject();
     }
 
