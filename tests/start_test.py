@@ -5,8 +5,9 @@ from harness import PlayerTest, main
 
 class WithoutDisplay(PlayerTest):
     def test_exit(self):
-        done = self.run_player("--exit")
-        self.assertEqual((done.returncode, done.stdout, done.stderr), (0, "", ""))
+        for restored in [], ["-session", "1_2"]:  # as desktops bring back what ran at the last logout
+            done = self.run_player(*restored, "--exit")
+            self.assertEqual((done.returncode, done.stdout, done.stderr), (0, "", ""))
 
     def test_a_display_that_does_not_answer(self):
         self.assertEqual(self.run_player("--exit", DISPLAY=":987").returncode, 0)

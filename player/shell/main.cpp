@@ -133,7 +133,9 @@ int main(int argc, char** argv)
 {
     platform::prepare_process();
     register_player_commands();
-    const std::vector<std::string> words(argv, argv + argc);
+    std::vector<std::string> words(argv, argv + argc);
+    // Desktops that start again what ran at the last logout add a name for that.
+    if (words.size() > 2 && words[1] == "-session") words.erase(words.begin() + 1, words.begin() + 3);
     if (const std::optional<int> status = hand_over(words)) return *status;
     if (!has_room_for_threads()) {
         std::fputs("zantorplayer: the system allows no more threads for this user or program\n", stderr);
