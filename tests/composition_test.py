@@ -108,6 +108,16 @@ class Window(PlayerTest):
         self.assertEqual((settings.parent / "zantorplayer.settings.damaged.dat").read_bytes(), half)
         self.assertNotEqual(settings.read_bytes(), half)
 
+    def test_a_new_composition_also_where_the_old_one_cannot_be_kept(self):
+        (self.folder / ".zantorplayer").mkdir()
+        (self.folder / ".zantorplayer/unsaved").touch()
+        player = self.start_player("--new_text_layer=9,9,25")
+        window = player.window()
+        window.key("ctrl+n")
+        player.window("^Zantor Player$").key("Tab", "Return")  # lose the changes
+        window.close()  # nobody asks once more
+        self.assertEqual(player.wait(), 0)
+
     def test_a_save_that_fails_keeps_the_window_open(self):
         self.run_player("--new_text_layer=9,9,25", "--save_composition_as=a.zplcomp", "--exit")
         player = self.start_player("a.zplcomp", "--zoom=50", "--transient")

@@ -13,6 +13,7 @@
 #include "player/shell/command_line.h"
 #include "player/shell/heartbeat.h"
 #include "player/shell/main_window.h"
+#include "player/shell/small_dialogs.h"
 #include "player/shell/workspace.h"
 #include "player/widgets/shown_messages.h"
 
@@ -218,10 +219,11 @@ bool wait_for_saving()
 bool discard_composition(bool autosave)
 {
     if (!wait_for_saving()) return false;
-    try {
-        if (autosave) keep_in_unsaved_folder();
-    } catch (const std::exception&) {
-        report_current_exception("Unsaved composition");
+    const message_lines loss = autosave ? keep_unsaved_work() : message_lines();
+    if (!loss.empty() && main_window() && !is_command_line_running()) {
+        if (!may_lose_changes(loss.shown, u"Go on and lose them?")) return false;
+    } else if (!loss.empty()) {
+        report_lines(loss);
         note_failed_file();
         if (main_window()) return false;
     }
@@ -237,7 +239,7 @@ bool discard_composition(bool autosave)
     return true;
 }
 
-std::string keep_unsaved_work()
+message_lines keep_unsaved_work()
 {
     try {
         keep_in_unsaved_folder();
@@ -245,6 +247,6 @@ std::string keep_unsaved_work()
     } catch (const std::exception&) {
         const command_messages_kept told;
         report_current_exception("Unsaved composition");
-        return told.lines.shown;
+        return told.lines;
     }
 }

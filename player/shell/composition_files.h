@@ -1,5 +1,7 @@
 #pragma once
 
+#include "player/base/command_messages.h"
+
 #include <string>
 
 struct track_info;
@@ -23,9 +25,10 @@ void save_composition(); // nothing when it has no file yet
 bool wait_for_saving();  // false when that has failed, which has been reported
 
 // Goes on with an empty composition. What nobody has saved goes into the unsaved folder before, if `autosave`
-// is set; with a window, false and no change when that fails.
+// is set. Where that fails, whoever works in the window is asked; false, and no change, unless they allow it.
+// A command line has nobody to ask, and changes nothing while there is a window.
 bool discard_composition(bool autosave);
 
 // Before the window closes: the same, but the composition stays. Returns why it can't be kept; empty when it
 // is.
-std::string keep_unsaved_work();
+message_lines keep_unsaved_work();

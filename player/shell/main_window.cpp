@@ -51,8 +51,8 @@ bool keep_work_unasked()
 {
     const command_messages_on messages;
     const bool is_saved = wait_for_saving();
-    const std::string loss = keep_unsaved_work();
-    command_printf("%s", loss.c_str());
+    const message_lines loss = keep_unsaved_work();
+    report_lines(loss);
     return is_saved && loss.empty();
 }
 
@@ -122,7 +122,8 @@ class player_window final : public QMainWindow
     {
         if (std::exchange(is_asking_, true)) return;
         QTimer::singleShot(0, this, [this] {
-            may_lose_ = may_give_up_export() && may_lose_changes(keep_unsaved_work());
+            may_lose_ = may_give_up_export() &&
+                        may_lose_changes(keep_unsaved_work().shown, u"Close the player and lose them?");
             if (may_lose_) request_exit();
             may_lose_ = is_asking_ = false;
         });
@@ -131,13 +132,6 @@ class player_window final : public QMainWindow
     {
         return !progress_dialog_open() || loss_dialog(translate("save_as_sequence.closing_question"),
                                                       translate("save_as_sequence.give_up"), this);
-    }
-    bool may_lose_changes(const std::string& reason)
-    {
-        return reason.empty() ||
-               loss_dialog(u"The composition has changes that can't be saved automatically.\n\n" +
-                               utf8_to_wide(reason) + u"\nClose the player and lose them?",
-                           u"Lose the changes", this);
     }
 
     // The window manager has keys of its own for the full screen.

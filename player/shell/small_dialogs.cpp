@@ -2,6 +2,7 @@
 
 #include "player/base/geometry.h"
 #include "player/base/messages.h"
+#include "player/base/text.h"
 #include "player/shell/dialog_frame.h"
 #include "player/shell/file_dialogs.h"
 #include "player/shell/main_window.h"
@@ -48,6 +49,14 @@ bool loss_dialog(const std::u16string& question, const std::u16string& lose, QWi
     box.setDefaultButton(box.addButton(QMessageBox::Cancel));
     box.exec();
     return box.clickedButton() == yes;
+}
+
+bool may_lose_changes(const std::string& reason, const std::u16string& question)
+{
+    return reason.empty() ||
+           loss_dialog(u"The composition has changes that can't be saved automatically.\n\n" +
+                           utf8_to_wide(reason) + u"\n" + question,
+                       u"Lose the changes", main_window());
 }
 
 bool undo_earlier_dialog(const std::u16string& undo_text)

@@ -12,6 +12,8 @@ class QWidget;
 // Asks before something is lost for good; `lose` is the button that allows it. Whatever else closes the
 // question may be a slip.
 bool loss_dialog(const std::u16string& question, const std::u16string& lose, QWidget* parent);
+// For a composition that can't be kept, and why; true when nothing speaks against that.
+bool may_lose_changes(const std::string& reason, const std::u16string& question);
 // The last change can't be undone. True if Ctrl+Z shall take back the earlier edit that the menu names.
 bool undo_earlier_dialog(const std::u16string& undo_text);
 bool edit_text_dialog(std::u16string& text);
