@@ -1,6 +1,9 @@
 """The player starts, shows its window and ends."""
 
-from harness import PlayerTest, main
+import ctypes
+import time
+
+from harness import PlayerTest, Window, main, wait_for
 
 
 class WithoutDisplay(PlayerTest):
@@ -38,6 +41,28 @@ class WithDisplay(PlayerTest):
         self.assertIn('"zantorplayer"', window.tool("xprop -id WINDOW WM_CLASS"), "desktops group windows by it")
         window.close()
         self.assertEqual((player.wait(), player.output()), (0, ""))
+
+    def test_menus_have_texts_after_a_night_without_monitors(self):
+        """Such a display names no size that makes sense, and Qt takes its resolution from that."""
+        self.screen_size = "1280x1000"  # a screen that nobody else needs
+        window = self.start_player("--transient").window()
+        menus = lambda: set(window.tool("xdotool search --onlyvisible --class zantorplayer").split()) - {window.number}
+
+        def open_menu():
+            window.click(20, 10)
+            return Window(self.screen, wait_for(menus, "menu").pop())
+        menu = open_menu()
+        time.sleep(0.5)  # until it's drawn
+        picture = menu.picture().rgb
+        window.tool("xdotool key Escape Escape")
+
+        x, randr = ctypes.CDLL("libX11.so.6"), ctypes.CDLL("libXrandr.so.2")
+        x.XOpenDisplay.restype = ctypes.c_void_p
+        display = ctypes.c_void_p(x.XOpenDisplay(self.screen.name.encode()))
+        randr.XRRSetScreenSize(display, ctypes.c_ulong(x.XDefaultRootWindow(display)), 1280, 1000, 1, 1)  # millimetres
+        x.XCloseDisplay(display)
+        menu = open_menu()
+        wait_for(lambda: menu.picture().rgb == picture, "same menu", seconds=5)
 
     def test_ends_properly_when_told_to_from_outside(self):
         player = self.start_player()

@@ -14,9 +14,17 @@
 #include <QFont>
 #include <QFontDatabase>
 #include <QFontInfo>
+#include <QScreen>
 #include <QThread>
 
 #include <cstdlib>
+
+// What platforms tell Qt. Its header is a private one.
+class QWindowSystemInterface
+{
+  public:
+    static void handleScreenLogicalDotsPerInchChange(QScreen* screen, qreal x, qreal y);
+};
 
 namespace {
 
@@ -79,6 +87,27 @@ void bring_fonts()
         QFontDatabase::addApplicationFont(folder + name);
 }
 
+// Qt reads the resolution anew when the display changes for the first time, also when it loses all monitors,
+// as at night. Menus and dialogs had no texts then.
+void keep_resolution()
+{
+    const QScreen* const first = QGuiApplication::primaryScreen();
+    const double told = first ? first->logicalDotsPerInch() : 0;
+    const double dpi = told > 0 && told < 10000 ? told : 96;
+    const auto keep = [dpi](QScreen* screen) {
+        const auto reset = [=] {
+            if (screen->logicalDotsPerInch() != dpi)
+                QWindowSystemInterface::handleScreenLogicalDotsPerInchChange(screen, dpi, dpi);
+        };
+        QObject::connect(screen, &QScreen::logicalDotsPerInchChanged, screen, reset);
+        reset();
+    };
+    for (QScreen* const screen : QGuiApplication::screens())
+        keep(screen);
+    QObject::connect(application, &QGuiApplication::screenAdded, application, keep);
+    if (dpi != told) QCoreApplication::processEvents();
+}
+
 // An environment variable that holds for as long as this lives, and not for the programs that we start.
 class passing_variable
 {
@@ -131,6 +160,7 @@ QApplication* application_object()
     // Where it isn't installed, the system would take a much wider one. It knows about Arial and Verdana.
     QFont::insertSubstitution("Tahoma", "Liberation Sans");
     bring_fonts();
+    keep_resolution();
     QFont font = QApplication::font(); // of menus and dialogs
     font.setPointSizeF(font.pointSizeF() * larger);
     QApplication::setFont(font);
