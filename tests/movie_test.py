@@ -42,8 +42,8 @@ class Movies(PlayerTest):
         silent = self.file("film_v1.mov", make.format(""))
         self.file("film_v2.mov", make.format("-f lavfi -i sine=d=1"))
         volume = "--print=%{selected:volume}"
-        done = self.run_player(silent, "--version=v2", volume, "--selected:volume=0", "--version=v1", "--version=v2",
-                               volume, "--exit")
+        done = self.run_player(silent, "--version=v2", volume, "--selected:volume=0", "--layer_delete_selected", "--undo",
+                               "--version=v1", "--version=v2", volume, "--exit")
         self.assertEqual((done.stdout, done.stderr), ("100\n0\n", ""))
 
     def test_both_eyes_of_a_film_sound_once(self):

@@ -237,6 +237,7 @@ void track_info::detach_media()
 
 void track_info::close_readers()
 {
+    if (has_audio()) held.has_sounded = true; // somebody may have muted it
     ffmpeg_source.reset();
     quicktime_source.reset();
     qivf_source.reset();
