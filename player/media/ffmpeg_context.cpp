@@ -258,7 +258,8 @@ open_movie::open_movie(std::shared_ptr<const movie_file> file, std::unique_ptr<m
         if (measure_movie(first->input(), first->stream(), *first->picture(), times_, counts_))
             first->go_to(0, times_);
     }
-    sound_ = find_movie_sound(first->input(), static_cast<double>(times_.start) * av_q2d(times_.unit));
+    sound_ = find_movie_sound(first->input(), static_cast<double>(times_.start) * av_q2d(times_.unit),
+                              counts_.shown / av_q2d(times_.rate));
     learn_groups(*first);
     walkers_[0].position = 0;
     walkers_[0].walk = std::move(first);

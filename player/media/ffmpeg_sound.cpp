@@ -138,7 +138,7 @@ void load(const std::shared_ptr<const movie_file>& file, const movie_sound& soun
 
 } // namespace
 
-movie_sound find_movie_sound(AVFormatContext& input, double start)
+movie_sound find_movie_sound(AVFormatContext& input, double start, double pictures)
 {
     const int index = av_find_best_stream(&input, AVMEDIA_TYPE_AUDIO, -1, -1, nullptr, 0);
     if (index < 0) return {};
@@ -149,6 +149,8 @@ movie_sound find_movie_sound(AVFormatContext& input, double start)
         const std::int64_t begin = stream.start_time == AV_NOPTS_VALUE ? 0 : stream.start_time;
         sound.duration = static_cast<double>(begin + stream.duration) * av_q2d(stream.time_base) - start;
     }
+    // Browsers' recordings tell no length, and cut-off ones that of a part.
+    if (stream.nb_frames == 0) sound.duration = std::max(sound.duration, pictures);
     return sound;
 }
 

@@ -13,7 +13,8 @@ struct movie_sound {
     double start = 0; // of the pictures, on the file's own clock
     double duration = 0;
 };
-movie_sound find_movie_sound(AVFormatContext& input, double start);
+// `pictures` is how many seconds there are of them.
+movie_sound find_movie_sound(AVFormatContext& input, double start, double pictures);
 
 // One channel, in step with the pictures. A thread of its own reads it, through a reader of its own.
 std::shared_ptr<wave_context> load_movie_sound(std::shared_ptr<const movie_file> file,

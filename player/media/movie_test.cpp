@@ -489,15 +489,19 @@ TEST(movies, sound_is_in_step_with_the_pictures)
                                 "-map 0 -map 1 -c:v copy -c:a pcm_s16le " +
                                 path;
     ASSERT_EQ(std::system(command.c_str()), 0);
-    int error = 0;
-    const auto movie = ffmpeg_context::open(path, error);
-    ASSERT_TRUE(movie);
-    const auto sound = movie->load_audio();
-    ASSERT_TRUE(sound);
-    std::vector<std::int16_t> samples(48000 * 2);
-    wave_context_read(*sound, 0, 1, samples, true);
-    const auto loud = std::find_if(samples.begin(), samples.end(), [](int s) { return s > 8000; });
-    EXPECT_NEAR(static_cast<double>(loud - samples.begin()) / 2 / 48000, 0.5, 0.005);
+    // Browsers' recordings don't tell how long they are.
+    const std::string recorded =
+        ffmpeg_output("-i " + path + " -c copy -f matroska -live 1 - >", scratch / "recorded");
+    for (const std::string& file : {path, recorded}) {
+        const auto movie = open_movie(file);
+        ASSERT_TRUE(movie) << file;
+        const auto sound = movie->load_audio();
+        ASSERT_TRUE(sound) << file;
+        std::vector<std::int16_t> samples(48000 * 2);
+        wave_context_read(*sound, 0, 1, samples, true);
+        const auto loud = std::find_if(samples.begin(), samples.end(), [](int s) { return s > 8000; });
+        EXPECT_NEAR(static_cast<double>(loud - samples.begin()) / 2 / 48000, 0.5, 0.005) << file;
+    }
 }
 
 TEST(movies, joined_parts_stay_in_step)
