@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <vector>
 
 namespace {
@@ -149,8 +150,9 @@ movie_sound find_movie_sound(AVFormatContext& input, double start, double pictur
         const std::int64_t begin = stream.start_time == AV_NOPTS_VALUE ? 0 : stream.start_time;
         sound.duration = static_cast<double>(begin + stream.duration) * av_q2d(stream.time_base) - start;
     }
-    // Browsers' recordings tell no length, and cut-off ones that of a part.
-    if (stream.nb_frames == 0) sound.duration = std::max(sound.duration, pictures);
+    // Browsers' recordings tell no length, cut-off ones that of a part, and some have all bits set there.
+    const bool is_told = stream.duration < std::numeric_limits<std::uint32_t>::max() - 1;
+    if (stream.nb_frames == 0) sound.duration = is_told ? std::max(sound.duration, pictures) : pictures;
     return sound;
 }
 

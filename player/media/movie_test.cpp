@@ -504,6 +504,19 @@ TEST(movies, sound_is_in_step_with_the_pictures)
     }
 }
 
+TEST(movies, sound_of_unknown_length_ends_with_the_pictures)
+{
+    const scratch_folder scratch;
+    ffmpeg_output("-f lavfi -i color=s=64x48:d=1 -f lavfi -i sine=d=1 -movflags frag_keyframe+empty_moov",
+                  scratch / "parts.mp4");
+    std::string bytes = scratch.read("parts.mp4");
+    for (std::size_t at = 0; (at = bytes.find("mdhd", at + 1)) != std::string::npos;)
+        bytes.replace(at + 20, 4, 4, '\xFF'); // the length
+    const auto sound = open_movie(scratch.write("parts.mp4", bytes))->load_audio();
+    ASSERT_TRUE(sound);
+    EXPECT_NEAR(wave_context_duration(*sound), 1, 0.1);
+}
+
 TEST(movies, joined_parts_stay_in_step)
 {
     const scratch_folder scratch;
