@@ -328,7 +328,9 @@ frame_counts stated_counts(const AVFormatContext& input, const AVStream& stream,
 
     const double unit = av_q2d(stream.time_base);
     auto start = static_cast<double>(first_begin);
-    if (stream.duration > 0 && stream.start_time != AV_NOPTS_VALUE) {
+    // Some files have one for all their streams, which the library may add to a start that is too late.
+    const bool has_length = stream.duration > 0 && !is_format(input, "matroska") && !is_format(input, "nut");
+    if (has_length && stream.start_time != AV_NOPTS_VALUE) {
         end = static_cast<double>(stream.start_time + stream.duration) * unit;
         // Where files only hold the times of decoding, the first picture comes out late.
         if (first.pts == AV_NOPTS_VALUE) start = static_cast<double>(stream.start_time);
@@ -344,7 +346,7 @@ frame_counts stated_counts(const AVFormatContext& input, const AVStream& stream,
     };
     const double stated = std::min(frames_but(0.51), uncut);
     // Pictures that stand longer than a frame make it longer than their number.
-    const double shown = stream.duration > 0 ? frames_but(0.51) : own ? frames_but(0.2) : stated;
+    const double shown = has_length ? frames_but(0.51) : own ? frames_but(0.2) : stated;
 
     // A damaged file may tell of billions, each with a mark of its own in the timeline.
     const auto most = static_cast<double>(std::clamp<std::int64_t>(avio_size(input.pb), 1, 100'000'000));

@@ -135,6 +135,10 @@ TEST(movies, headers_that_tell_too_little_are_made_up_for)
     ASSERT_TRUE(fast);
     EXPECT_NEAR(fast->frame_rate(), 60000.0 / 1001, 1e-3);
     EXPECT_EQ(fast->frame_count(), 200);
+    const auto slow = open_movie(
+        ffmpeg_output("-f lavfi -i color=s=64x48:r=1:d=9 -c:v libx264 -bf 0", scratch / "slow.mkv"));
+    ASSERT_TRUE(slow);
+    EXPECT_EQ(slow->frame_count(), 9);
 
     const std::string raw = ffmpeg_output("-i " + whole + " -c copy", scratch / "raw.h264");
     EXPECT_EQ(open_movie(raw)->frame_count(), 0);
