@@ -31,10 +31,12 @@ struct kind {
     const char* attribute = nullptr; // of the file written, with its value
     const char* value = nullptr;
     int bits = 0; // where the type has more
+    int tile = 0; // width and height; 0 for scan lines
 };
 
 const kind kinds[] = {
     {"exr", OIIO::TypeDesc::HALF, "Compression", "zip"},
+    {"exr", OIIO::TypeDesc::HALF, "Compression", "zip", 0, 64},
     {"dpx", OIIO::TypeDesc::UINT16, nullptr, nullptr, 10},
     {"jpg", OIIO::TypeDesc::UINT8, "Compression", "jpeg:90"},
     {"png", OIIO::TypeDesc::UINT8},
@@ -84,6 +86,7 @@ void compare(const kind& k, const std::vector<float>& pixels, const scratch_fold
     const std::string file = scratch / ("frame." + std::string(k.extension));
     OIIO::ImageSpec spec(width, height, 3, k.type);
     if (k.bits) spec.attribute("oiio:BitsPerSample", k.bits);
+    spec.tile_width = spec.tile_height = k.tile;
     if (k.attribute) spec.attribute(k.attribute, k.value);
     const auto out = OIIO::ImageOutput::create(file);
     if (!out || !out->open(file, spec) || !out->write_image(OIIO::TypeDesc::FLOAT, pixels.data()) ||
@@ -109,8 +112,8 @@ void compare(const kind& k, const std::vector<float>& pixels, const scratch_fold
             best[0] = std::max(best[0], measure(readers, ours));
             best[1] = std::max(best[1], measure(readers, theirs));
         }
-        std::printf("%-5s %7d %8.1f %12.1f %8.2f\n", k.extension, readers, best[0], best[1],
-                    best[0] / best[1]);
+        std::printf("%-5s %7d %8.1f %12.1f %8.2f%s\n", k.extension, readers, best[0], best[1],
+                    best[0] / best[1], k.tile ? "  tiles" : "");
         std::fflush(stdout);
     }
 }

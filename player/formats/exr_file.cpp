@@ -95,6 +95,12 @@ exr_file::exr_file(const std::string& path) : bytes(path), stream(check_attribut
 {
 }
 
+Imath::Box2i exr_intersection(const Imath::Box2i& a, const Imath::Box2i& b)
+{
+    return {{std::max(a.min.x, b.min.x), std::max(a.min.y, b.min.y)},
+            {std::min(a.max.x, b.max.x), std::min(a.max.y, b.max.y)}};
+}
+
 exr_windows exr_check_windows(const input_file& file, const Imf::Header& header)
 {
     exr_windows windows;
@@ -103,10 +109,7 @@ exr_windows exr_check_windows(const input_file& file, const Imf::Header& header)
     check_window(file, windows.display, most_bytes_per_pixel, densest_display);
     check_window(file, windows.data, stored_bytes_per_pixel(header.channels()),
                  densest_packing(header.compression()));
-    windows.overlap.min.x = std::max(windows.display.min.x, windows.data.min.x);
-    windows.overlap.min.y = std::max(windows.display.min.y, windows.data.min.y);
-    windows.overlap.max.x = std::min(windows.display.max.x, windows.data.max.x);
-    windows.overlap.max.y = std::min(windows.display.max.y, windows.data.max.y);
+    windows.overlap = exr_intersection(windows.display, windows.data);
     return windows;
 }
 

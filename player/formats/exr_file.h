@@ -42,6 +42,7 @@ struct exr_windows {
     int width() const { return display.max.x - display.min.x + 1; }
     int height() const { return display.max.y - display.min.y + 1; }
     int data_width() const { return data.max.x - data.min.x + 1; }
+    int data_height() const { return data.max.y - data.min.y + 1; }
     bool covered() const { return overlap == display; }
 
     // A stored row has so many columns before those that are shown, ...
@@ -54,6 +55,9 @@ struct exr_windows {
                static_cast<std::size_t>(overlap.min.x - display.min.x);
     }
 };
+
+// What both boxes hold; may be empty.
+Imath::Box2i exr_intersection(const Imath::Box2i& a, const Imath::Box2i& b);
 
 // Throws io::invalid_format when one of the windows can't be the size of a picture in this file.
 exr_windows exr_check_windows(const input_file& file, const Imf::Header& header);

@@ -1,8 +1,8 @@
 #include "player/formats/exr_attributes.h"
+#include "player/formats/exr_chunks.h"
 #include "player/formats/exr_file.h"
 #include "player/formats/exr_format.h"
 #include "player/formats/exr_layers.h"
-#include "player/formats/exr_scanlines.h"
 #include "player/formats/half_rows.h"
 
 #include "player/base/parallel.h"
@@ -142,8 +142,7 @@ void load_channels(image& out, exr_file& in, int part, std::vector<exr_shown_cha
 
     begin_exr_picture(out, in, part, windows, planes, 16, complete && windows.covered());
     if (shown.empty() || windows.overlap.isEmpty()) return;
-    if (!exr_read_scanlines(in, part, windows, shown, out))
-        read_through_library(in, part, windows, shown, out);
+    if (!exr_read_chunks(in, part, windows, shown, out)) read_through_library(in, part, windows, shown, out);
 }
 
 // Colour stored as luminance and chroma at a lower resolution.

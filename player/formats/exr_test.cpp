@@ -172,6 +172,7 @@ TEST(exr_read, pixels)
         {rgbaz, display, {V2i(-5, 30), V2i(20, 90)}},
         {floats, display, {V2i(-5, 30), V2i(20, 90)}, Imf::NO_COMPRESSION},
         {floats, display, {V2i(-5, 30), V2i(20, 90)}, Imf::PIZ_COMPRESSION},
+        {rgbaz, display, {V2i(-5, 30), V2i(20, 90)}, Imf::ZIP_COMPRESSION, "", true},
         {rgb, display, {V2i(100, 100), V2i(120, 120)}},
     };
     for (const part& p : cases) {

@@ -1,4 +1,4 @@
-#include "player/formats/exr_scanlines.h"
+#include "player/formats/exr_chunks.h"
 
 #include "player/base/parallel.h"
 #include "player/formats/byte_sums.h"
@@ -25,29 +25,36 @@ using bytes = lib::plane<std::uint8_t>;
 
 // A channel within a stored line, which holds all samples of one channel after those of the other.
 struct line_channel {
-    std::size_t offset;
+    std::size_t bytes_before; // of each pixel, in the channels before
     bool is_float;
     std::size_t first_plane;
     std::size_t last_plane;
 };
 
-struct line_layout {
+struct chunk_layout {
     std::vector<line_channel> channels;
-    std::size_t bytes = 0;
-    int lines_per_chunk = 1;
+    std::size_t pixel_bytes = 0;
+    Imath::V2i size; // scan lines are chunks as wide as the data window
+    bool tiled = false;
     bool compressed = false;
 };
 
-std::optional<line_layout> find_layout(const Imf::Header& header, const exr_windows& windows,
-                                       std::span<const exr_shown_channel> shown)
+std::optional<chunk_layout> find_layout(const Imf::Header& header, const exr_windows& windows,
+                                        std::span<const exr_shown_channel> shown)
 {
-    if (header.hasType() ? header.type() != Imf::SCANLINEIMAGE : header.hasTileDescription()) return {};
-    line_layout line;
-    line.compressed = header.compression() != Imf::NO_COMPRESSION;
-    line.lines_per_chunk = header.compression() == Imf::ZIP_COMPRESSION ? 16 : 1;
-    if (line.compressed && header.compression() != Imf::ZIP_COMPRESSION &&
+    chunk_layout layout;
+    layout.tiled = header.hasType() ? header.type() == Imf::TILEDIMAGE : header.hasTileDescription();
+    if (!layout.tiled && header.hasType() && header.type() != Imf::SCANLINEIMAGE) return {};
+    layout.compressed = header.compression() != Imf::NO_COMPRESSION;
+    if (layout.compressed && header.compression() != Imf::ZIP_COMPRESSION &&
         header.compression() != Imf::ZIPS_COMPRESSION)
         return {};
+    layout.size = {windows.data_width(), header.compression() == Imf::ZIP_COMPRESSION ? 16 : 1};
+    if (layout.tiled) {
+        const Imf::TileDescription& tile = header.tileDescription();
+        layout.size = {std::min(static_cast<int>(tile.xSize), windows.data_width()),
+                       std::min(static_cast<int>(tile.ySize), windows.data_height())};
+    }
 
     for (auto c = header.channels().begin(); c != header.channels().end(); ++c) {
         const Imf::Channel& channel = c.channel();
@@ -55,12 +62,12 @@ std::optional<line_layout> find_layout(const Imf::Header& header, const exr_wind
         for (const exr_shown_channel& use : shown) {
             if (use.name != c.name()) continue;
             if (channel.type == Imf::UINT) return {};
-            line.channels.push_back(
-                {line.bytes, channel.type == Imf::FLOAT, use.first_plane, use.last_plane});
+            layout.channels.push_back(
+                {layout.pixel_bytes, channel.type == Imf::FLOAT, use.first_plane, use.last_plane});
         }
-        line.bytes += static_cast<std::size_t>(windows.data_width()) * (channel.type == Imf::HALF ? 2 : 4);
+        layout.pixel_bytes += channel.type == Imf::HALF ? 2 : 4;
     }
-    return line;
+    return layout;
 }
 
 std::int64_t read_callback(exr_const_context_t, void* file, void* buffer, std::uint64_t count,
@@ -101,9 +108,14 @@ class chunk_finder
     chunk_finder& operator=(const chunk_finder&) = delete;
 
     explicit operator bool() const { return context_ != nullptr; }
-    bool find(int part, int y, exr_chunk_info_t& chunk) const
+    bool find_lines(int part, int y, exr_chunk_info_t& chunk) const
     {
         return exr_read_scanline_chunk_info(context_, part, y, &chunk) == EXR_ERR_SUCCESS;
+    }
+    // Of the picture at its full size.
+    bool find_tile(int part, Imath::V2i place, exr_chunk_info_t& chunk) const
+    {
+        return exr_read_tile_chunk_info(context_, part, place.x, place.y, 0, 0, &chunk) == EXR_ERR_SUCCESS;
     }
 
   private:
@@ -218,17 +230,19 @@ class unpacker
     pair_inflater pairs_;
 };
 
-// The part of one stored line that the picture shows.
-void place_line(const chunk_lines& lines, const line_layout& layout, const exr_windows& windows, int y,
-                std::size_t line_offset, image& out)
+// The part of one stored line that the picture shows. The chunk's own pixels are the data window here.
+void place_line(const chunk_lines& lines, const chunk_layout& layout, const exr_windows& chunk, int y,
+                image& out)
 {
-    const std::size_t skipped = windows.skipped_columns();
-    const std::size_t count = windows.shown_columns();
+    const std::size_t skipped = chunk.skipped_columns();
+    const std::size_t count = chunk.shown_columns();
+    const auto width = static_cast<std::size_t>(chunk.data_width());
+    const std::size_t line = static_cast<std::size_t>(y - chunk.data.min.y) * width * layout.pixel_bytes;
     for (const line_channel& channel : layout.channels) {
         const auto row = [&](std::size_t plane) {
-            return reinterpret_cast<std::uint16_t*>(out.planes[plane].data()) + windows.first_pixel(y);
+            return reinterpret_cast<std::uint16_t*>(out.planes[plane].data()) + chunk.first_pixel(y);
         };
-        const std::size_t offset = line_offset + channel.offset;
+        const std::size_t offset = line + channel.bytes_before * width;
         std::uint16_t* to = row(channel.first_plane);
         if (channel.is_float) {
             thread_local std::vector<float> values;
@@ -245,35 +259,49 @@ void place_line(const chunk_lines& lines, const line_layout& layout, const exr_w
 
 } // namespace
 
-bool exr_read_scanlines(const exr_file& in, int part, const exr_windows& windows,
-                        std::span<const exr_shown_channel> shown, image& out)
+bool exr_read_chunks(const exr_file& in, int part, const exr_windows& windows,
+                     std::span<const exr_shown_channel> shown, image& out)
 {
     const auto layout = find_layout(in.parts.header(part), windows, shown);
     if (!layout) return false;
     const chunk_finder finder(in.bytes);
     if (!finder) return false;
 
-    const int step = layout->lines_per_chunk;
-    const int first_chunk = (windows.overlap.min.y - windows.data.min.y) / step;
-    const int last_chunk = (windows.overlap.max.y - windows.data.min.y) / step;
-    const auto top_of = [&](int chunk) { return windows.data.min.y + (first_chunk + chunk) * step; };
+    // Only chunks that are shown.
+    const Imath::V2i size = layout->size;
+    const Imath::V2i first = (windows.overlap.min - windows.data.min) / size;
+    const Imath::V2i last = (windows.overlap.max - windows.data.min) / size;
+    const int across = last.x - first.x + 1;
+    const auto place_of = [&](int i) { return first + Imath::V2i(i % across, i / across); };
+    const auto windows_of = [&](int i) {
+        exr_windows chunk = windows;
+        const Imath::V2i min = windows.data.min + place_of(i) * size;
+        chunk.data = exr_intersection({min, min + size - Imath::V2i(1, 1)}, windows.data);
+        chunk.overlap = exr_intersection(chunk.data, windows.overlap);
+        return chunk;
+    };
     const auto read_chunk = [&](int i, chunk_lines& lines) {
-        const int rows = std::min(step, windows.data.max.y + 1 - top_of(i));
+        const exr_windows stored = windows_of(i);
+        const auto pixels =
+            static_cast<std::size_t>(stored.data_width()) * static_cast<std::size_t>(stored.data_height());
         exr_chunk_info_t chunk;
-        return finder.find(part, top_of(i), chunk) &&
-               lines.read(in.bytes, chunk, layout->bytes * static_cast<std::size_t>(rows),
-                          layout->compressed);
+        return (layout->tiled ? finder.find_tile(part, place_of(i), chunk)
+                              : finder.find_lines(part, stored.data.min.y, chunk)) &&
+               lines.read(in.bytes, chunk, layout->pixel_bytes * pixels, layout->compressed);
     };
     const auto place_chunk = [&](int i, const chunk_lines& lines) {
-        const int end = std::min(top_of(i) + step, windows.overlap.max.y + 1);
-        for (int y = std::max(top_of(i), windows.overlap.min.y); y < end; y++)
-            place_line(lines, *layout, windows, y, static_cast<std::size_t>(y - top_of(i)) * layout->bytes,
-                       out);
+        const exr_windows stored = windows_of(i);
+        for (int y = stored.overlap.min.y; y <= stored.overlap.max.y; y++)
+            place_line(lines, *layout, stored, y, out);
     };
+    const std::size_t chunk_bytes =
+        layout->pixel_bytes * static_cast<std::size_t>(size.x) * static_cast<std::size_t>(size.y);
     std::atomic<bool> complete = true;
     const auto read_chunks = [&](int begin, int end) {
         thread_local unpacker work;
-        thread_local std::array<chunk_lines, 2> pair;
+        thread_local std::array<chunk_lines, 2> kept;
+        std::array<chunk_lines, 2> large; // tiles may be as large as the picture: their room is given back
+        std::array<chunk_lines, 2>& pair = chunk_bytes > 16'000'000 ? large : kept;
         for (int i = begin; i < end && complete; i += 2) {
             const int count = std::min(end - i, 2);
             bool good = true;
@@ -288,7 +316,7 @@ bool exr_read_scanlines(const exr_file& in, int part, const exr_windows& windows
         }
     };
     const std::int64_t pixels = std::int64_t{windows.width()} * windows.height();
-    parallel_ranges(last_chunk - first_chunk + 1, pixels, read_chunks, std::max(2, 16 / step));
+    parallel_ranges(across * (last.y - first.y + 1), pixels, read_chunks, std::max(2, 16 / size.y));
     return complete;
 }
 
