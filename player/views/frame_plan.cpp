@@ -18,6 +18,8 @@ struct output {
     composition_context context;
     bool centred = false; // the pan is left out
     bool editing = false;
+    bool whole = false;    // all of the composition fits into it
+    bool patterns = false; // the checkerboard and the grid
 
     point middle() const { return {width / 2, height / 2}; }
 };
@@ -198,42 +200,8 @@ void plan_start_card(const jiv::state& document, const output& out, frame_plan& 
     plan.layers.push_back(layer);
 }
 
-frame_plan plan_output(jiv::state& document, const output& out)
-{
-    frame_plan plan;
-    plan.width = out.width;
-    plan.height = out.height;
-    plan.visible = visible_rect(document, out.width, out.height, place(document, out, {}));
-    plan.background = img::color_fp_from_color(document.back_color());
-    plan.views = document.target_view();
-    plan.switch_views = document.switch_stereo_views();
-    plan.merge = document.stereo_view();
-
-    if (document.layer_count() == 0) {
-        plan_start_card(document, out, plan);
-        return plan;
-    }
-    const std::vector<shown_layer> shown = shown_layers(document);
-    frame_list frames(document, out.context);
-    for (auto layer = shown.rbegin(); layer != shown.rend(); ++layer) {
-        planned_layer planned = plan_layer(document, out, *layer);
-        planned.frame = frames.places[layer->index];
-        if (frames.recipes[planned.frame].frame) plan.layers.push_back(planned);
-    }
-    plan.frames = std::move(frames.recipes);
-    return plan;
-}
-
-// What shows where the composition is transparent.
-void add_patterns(const jiv::state& document, const output& out, frame_plan& plan)
-{
-    plan.checkerboard = document.back_color_transparent();
-    plan.grid = document.grid();
-    plan.grid_origin = place(document, out, {});
-    plan.grid_zoom = {document.zoom_x(), document.zoom()};
-}
-
-// While it lives, all of the composition fits into an output.
+// While it lives, all of the composition fits into an output. Only for reading places: texts may name the
+// composition's size.
 class whole_picture
 {
   public:
@@ -257,6 +225,41 @@ class whole_picture
     const std::tuple<std::int32_t, jiv::state::point_fp, jiv::state::size, bool> before_;
 };
 
+frame_plan plan_output(jiv::state& document, const output& out)
+{
+    frame_list frames(document, out.context);
+    std::optional<whole_picture> whole;
+    if (out.whole) whole.emplace(document, out.width, out.height);
+
+    frame_plan plan;
+    plan.width = out.width;
+    plan.height = out.height;
+    plan.visible = visible_rect(document, out.width, out.height, place(document, out, {}));
+    plan.background = img::color_fp_from_color(document.back_color());
+    plan.views = document.target_view();
+    plan.switch_views = document.switch_stereo_views();
+    plan.merge = document.stereo_view();
+    if (out.patterns) {
+        plan.checkerboard = document.back_color_transparent();
+        plan.grid = document.grid();
+        plan.grid_origin = place(document, out, {});
+        plan.grid_zoom = {document.zoom_x(), document.zoom()};
+    }
+
+    if (document.layer_count() == 0) {
+        plan_start_card(document, out, plan);
+        return plan;
+    }
+    const std::vector<shown_layer> shown = shown_layers(document);
+    for (auto layer = shown.rbegin(); layer != shown.rend(); ++layer) {
+        planned_layer planned = plan_layer(document, out, *layer);
+        planned.frame = frames.places[layer->index];
+        if (frames.recipes[planned.frame].frame) plan.layers.push_back(planned);
+    }
+    plan.frames = std::move(frames.recipes);
+    return plan;
+}
+
 } // namespace
 
 std::vector<int> needed_layers(const jiv::state& document)
@@ -279,22 +282,20 @@ frame_plan plan_render(jiv::state& document, int width, int height, double time,
 {
     output out{width, height, document.context_at(time), for_mask && document.mask_transforms_enabled()};
     out.context.resolution = cache_resolution_type::full;
+    out.patterns = patterns;
     frame_plan plan = plan_output(document, out);
     for (planned_layer& layer : plan.layers)
         layer.safe_area = layer.safe_area && !for_mask;
-    if (patterns) add_patterns(document, out, plan);
     return plan;
 }
 
 frame_plan plan_from_memory(jiv::state& document, int width, int height, double time, bool whole)
 {
-    std::optional<whole_picture> shown;
-    if (whole) shown.emplace(document, width, height);
     output out{width, height, document.context_at(time)};
     out.context.from_memory = true;
-    frame_plan plan = plan_output(document, out);
-    add_patterns(document, out, plan);
-    return plan;
+    out.whole = whole;
+    out.patterns = true;
+    return plan_output(document, out);
 }
 
 frame_plan plan_preview(jiv::state& document, int width, int height, double time, bool editing, point parity)
