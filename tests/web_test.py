@@ -60,6 +60,9 @@ class WebServer(PlayerTest):
         self.assertEqual(self.pixel("/64,64", 32, 32), "64x64 srgb(254,0,0)")
         self.assertEqual(self.pixel("/256,200,fit.jpg", 60, 30), "256x200 srgb(254,0,0)", "the whole picture fits")
         self.assertRegex(self.pixel("/256,200", 60, 30), r"srgb\(([1-9]\d*),\1,\1\)", "the window's zoom, and its checkerboard")
+        self.run_player("--attach", "--mask_type=crop", "--mask_size=32,32", "--pan=16,16")
+        wait_for(lambda: [self.pixel("/256,200,fit.jpg", *at) for at in ((60, 30), (190, 150))] ==
+                 ["256x200 srgb(254,0,0)", "256x200 srgb(0,0,0)"], "part that the mask leaves in the window")
 
         self.assertEqual((self.get("/").getheader("Content-Type"), self.status("/?refresh=3")), ("text/html", 200))
         for path in "//.htpasswd", "/\\.htpasswd", "/./x", "/a/../x", "/none":

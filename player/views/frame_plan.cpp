@@ -210,7 +210,10 @@ class whole_picture
                    document.mask_transforms_enabled_),
           before_(outlook_)
     {
-        // The mask goes on cropping what it crops in the window.
+        // The mask goes on cropping what it crops in the window, where it may stand still over a moved
+        // picture.
+        const jiv::state::point pan = document.pan();
+        if (!document.mask_transforms_enabled()) mask_middle = {-pan.x, -pan.y};
         const jiv::state::size mask = document.effective_mask_size();
         const jiv::state::point kept = document.screen_to_image_scale({mask.width, mask.height});
         const int zoom = std::max(1, math::truncated(document.fitting_zoom(width, height) * 100));
@@ -219,6 +222,8 @@ class whole_picture
     ~whole_picture() { outlook_ = before_; }
     whole_picture(const whole_picture&) = delete;
     whole_picture& operator=(const whole_picture&) = delete;
+
+    point mask_middle;
 
   private:
     std::tuple<std::int32_t&, jiv::state::point_fp&, jiv::state::size&, bool&> outlook_;
@@ -234,7 +239,8 @@ frame_plan plan_output(jiv::state& document, const output& out)
     frame_plan plan;
     plan.width = out.width;
     plan.height = out.height;
-    plan.visible = visible_rect(document, out.width, out.height, place(document, out, {}));
+    plan.visible = visible_rect(document, out.width, out.height,
+                                place(document, out, whole ? whole->mask_middle : point()));
     plan.background = img::color_fp_from_color(document.back_color());
     plan.views = document.target_view();
     plan.switch_views = document.switch_stereo_views();
