@@ -177,11 +177,14 @@ const char* covering(const track_info& layer)
     return layer.alpha_type == img::alpha_type::normal ? " operation matte\n" : " operation over\n";
 }
 
-// Lays it on the colour that changes nothing: white where it multiplies, otherwise black.
+// Gives transparent parts the colour that changes nothing: white where it multiplies, otherwise black.
 void write_ground(std::string& out, const track_info& layer, const placement& place)
 {
-    out += "Constant {\n inputs 0\n";
-    if (layer.blend_type == img::blend_type::multiply) out += " color {1 1 1 1}\n";
+    if (layer.blend_type != img::blend_type::multiply) {
+        out += "Premult {\n}\n\n";
+        return;
+    }
+    out += "Constant {\n inputs 0\n color {1 1 1 1}\n";
     write_format(out, place.canvas, place.state->aspect());
     script_printf(out, "}\n\nMerge2 {\n inputs 2\n%s}\n\n", covering(layer));
 }
