@@ -6,6 +6,7 @@
 #include "player/export/script_text.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 
 using size = jiv::state::size;
@@ -217,18 +218,36 @@ const char* merge_operation(const track_info& layer)
     }
 }
 
-void write_nuke_merge_node(std::string& out, const track_info& layer)
+// The knob of a layer that isn't always merged. Colour nodes that make black lighter do so before its first
+// and after its last frame, too.
+std::string disabling(const track_info& layer, const placement& place)
+{
+    if (!layer.visible) return " disable true\n";
+    const track_info played = at_source_speed(layer);
+    const std::int64_t first = std::int64_t{played.begin} + played.in_point();
+    const std::int64_t last = std::int64_t{played.begin} + std::min(played.length(), played.out_point()) - 1;
+    const auto lifts_black = [&](int channel) { return layer.tf.channel_curve(0, channel) > 0; };
+    const bool is_always_there = first <= 0 && last >= place.state->timeline_length() - 1;
+    if (is_always_there || std::ranges::none_of(std::array{0, 1, 2}, lifts_black)) return {};
+    std::string knob;
+    script_printf(knob, " disable {{\"frame < %d || frame > %d\"}}\n", math::saturated(place.offset + first),
+                  math::saturated(place.offset + last));
+    return knob;
+}
+
+void write_nuke_merge_node(std::string& out, const track_info& layer, const placement& place)
 {
     script_printf(out, "Merge2 {\n inputs 2\n%s", merge_operation(layer));
     if (layer.opacity != 100) script_printf(out, " mix %f\n", layer.opacity / 100.0);
-    script_printf(out, "%s}\n\n", layer.visible ? "" : " disable true\n");
+    out += disabling(layer, place) + "}\n\n";
 }
 
 // Others can be merged onto it as it is.
-bool fills(const track_info& layer, size canvas)
+bool fills(const track_info& layer, const placement& place)
 {
-    return size{layer.width, layer.height} == canvas && layer.visible && layer.opacity == 100 &&
-           layer.blend_type == img::blend_type::normal && layer.alpha_type != img::alpha_type::normal;
+    return size{layer.width, layer.height} == place.canvas && layer.opacity == 100 &&
+           layer.blend_type == img::blend_type::normal && layer.alpha_type != img::alpha_type::normal &&
+           disabling(layer, place).empty();
 }
 
 // The script's frame for the timeline's frame 0, so that the earliest sequence keeps its numbers.
@@ -286,7 +305,7 @@ void write_nuke_script(std::string& out, const jiv::state& state)
     std::vector<const track_info*> branches;
     for (const track_info* const layer : layers)
         if (write_nuke_layer_nodes(out, *layer, place)) branches.push_back(layer);
-    if (!layers.empty() && (branches.empty() || !fills(*branches.back(), canvas))) {
+    if (!layers.empty() && (branches.empty() || !fills(*branches.back(), place))) {
         out += "Constant {\n inputs 0\n";
         write_format(out, canvas, state.aspect());
         script_printf(out, " first %d\n last %d\n}\n\n", place.offset, last);
@@ -294,7 +313,7 @@ void write_nuke_script(std::string& out, const jiv::state& state)
     }
     if (!branches.empty()) branches.pop_back();
     for (; !branches.empty(); branches.pop_back())
-        write_nuke_merge_node(out, *branches.back());
+        write_nuke_merge_node(out, *branches.back(), place);
     script_printf(out, "Viewer {\n fps %.2f\n}\n\n", fps);
 }
 

@@ -93,6 +93,10 @@ TEST(NukeScript, StacksWhatHasNodes)
 
     state.layer_at(0).blend_type = img::blend_type::multiply;
     EXPECT_THAT(nuke_script(state), HasSubstr(" color {1 1 1 1}\n"));
+    state.layer_at(0).visible = true;
+    state.layer_at(0).begin = 1;
+    state.layer_at(0).tf.set_lift(1, 10); // that of the black outside its frames, too
+    EXPECT_THAT(nuke_script(state), HasSubstr(" disable {{\"frame < 102 || frame > 103\"}}\n"));
 
     state.layer_at(0).pos = {3, 4};
     EXPECT_THAT(layer_as_nuke_text(state), HasSubstr(" translate {3 -4}\n"));
