@@ -115,7 +115,9 @@ void write_nuke_read_node(std::string& out, const track_info& layer, const place
     if (layer.layer.key == 2) // its alpha is that of the image layer
         script_printf(out, "Shuffle {\n in \"%s\"\n}\n\n", literal(layer.layer.name).c_str());
     if (layer.blend_type != img::blend_type::normal && !(place.state && needs_ground(layer))) return;
-    if (layer.alpha_type == img::alpha_type::ignore)
+    // Shuffle gives an image layer that has no alpha channel a black one.
+    const bool is_opaque = place.state && layer.layer.key == 2 && layer.has_opaque_source();
+    if (layer.alpha_type == img::alpha_type::ignore || is_opaque)
         write_ignore_alpha(out, math::saturated(first), math::saturated(last));
     else if (place.state) // others merge copied layers as they like
         write_missing_alpha(out, math::saturated(first), math::saturated(last));

@@ -87,6 +87,10 @@ TEST(NukeScript, StacksWhatHasNodes)
           "Merge2 {\n inputs 2\n operation over\n mix 0.000000\n}\n"})
         EXPECT_THAT(text, HasSubstr(part));
 
+    top.alpha_type = img::alpha_type::pm;
+    top.held.decoded_frame = std::make_shared<img::image>(img::construct_image("BGR", 8, 1, 1));
+    EXPECT_THAT(nuke_script(state), HasSubstr("Shuffle {\n in \"diffuse\"\n}\n\nGroup {\n"));
+
     state.layer_at(0).visible = state.layer_at(1).visible = false;
     EXPECT_THAT(nuke_script(state),
                 HasSubstr("}\n\nMerge2 {\n inputs 2\n operation over\n disable true\n}\n\nMerge2 {"));
