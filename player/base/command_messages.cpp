@@ -73,7 +73,7 @@ void report_lines(const message_lines& lines)
 {
     if (keeper) return keeper->lines.append(lines);
     if (command_message_depth > 0) std::fputs(lines.printed.c_str(), stderr);
-    if (const auto hook = command_message_hook.load()) hook(lines.shown);
+    if (const auto hook = command_message_hook.load(); hook && !lines.shown.empty()) hook(lines.shown);
 }
 
 void command_printf(const char* format, ...)

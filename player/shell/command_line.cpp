@@ -9,6 +9,7 @@
 #include "player/document/opening_together.h"
 #include "player/document/sequence_pattern.h"
 #include "player/document/state.h"
+#include "player/fields/layer_fields.h"
 #include "player/persistence/recent_files.h"
 #include "player/shell/command_words.h"
 #include "player/shell/commands.h"
@@ -158,12 +159,28 @@ void hear_of_file(const std::string& word, Open open)
     if (!main_window()) file_faults += lines.shown;
 }
 
+bool has_lost_file = false; // the last one that was named
+
+// Who reads in a window which files are missing needn't read all settings of their layers, too.
+void run_lost_setting(const std::string& word)
+{
+    std::string printed;
+    {
+        const command_messages_kept told;
+        execute_option_word(word);
+        printed = told.lines.printed;
+    }
+    report_lines({printed, {}});
+}
+
 // Runs a word and returns how many of those behind it belong to it.
 std::size_t run_word(const std::string& word, std::span<const std::string> following)
 {
     if (word.empty()) return 0;
     if (word.size() > 1 && word.starts_with("--")) {
-        execute_option_word(word);
+        const bool is_lost = has_lost_file && !jiv::document().has_selection() &&
+                             is_settable_layer_field(word.substr(2, word.find('=') - 2));
+        is_lost ? run_lost_setting(word) : execute_option_word(word);
         return 0;
     }
     if (is_command_file_name(word)) {
@@ -177,6 +194,7 @@ std::size_t run_word(const std::string& word, std::span<const std::string> follo
         taken = open_media(word, following);
         return jiv::document().has_selection();
     });
+    has_lost_file = !jiv::document().has_selection();
     return taken;
 }
 

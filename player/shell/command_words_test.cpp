@@ -1,3 +1,4 @@
+#include "player/base/command_messages.h"
 #include "player/shell/command_line.h"
 #include "player/shell/command_words.h"
 
@@ -52,6 +53,17 @@ TEST(CommandWords, PatternsOfAnotherViewer)
     };
     for (const auto& [path, pattern] : cases)
         EXPECT_EQ(convert_fcheck_pattern(path), pattern);
+}
+
+TEST(CommandWords, WindowsTellWhichFilesAreMissing)
+{
+    static std::string shown;
+    command_message_hook = [](const std::string& line) { shown += line; };
+    run_command_text("zantorplayer\n/none/a.png --opacity=50 --name=a --x=1 /none/b.png --begin=2");
+    command_message_hook = nullptr;
+    EXPECT_EQ(shown, "\"/none/a.png\": No such file or directory\n"
+                     "\"--x=1\": Invalid option\n"
+                     "\"/none/b.png\": No such file or directory\n");
 }
 
 } // namespace
