@@ -328,6 +328,13 @@ class Dialogs(SavingTest, ViewTest):
         self.expect("1", "layer_count")
         self.assertEqual(old.read_text(), "old")
 
+        (self.folder / "f.00001.png").write_text("old")
+        self.save_as("save_layer_as", "f.00000.png")
+        self.player.window("^Save the").tool("xdotool key alt+y")  # replace this one
+        self.player.window("^Zantor Player$").key("Escape")  # and the others?
+        self.expect("1", "layer_count")
+        self.assertEqual(old.read_text(), "old")
+
 
 if __name__ == "__main__":
     main()

@@ -128,11 +128,12 @@ void require_display()
     throw std::runtime_error("There is no display to show a dialog on");
 }
 
-bool may_replace(const std::string& path)
+bool may_replace(const std::string& path, int frames)
 {
+    const char* const question = frames > 1 ? "replace_frames_question" : "replace_file_question";
     QMessageBox box(QMessageBox::Warning, "Zantor Player",
-                    QString::fromStdU16String(format_message(translate("replace_file_question"),
-                                                             utf8_to_wide(path_filename(path)))),
+                    QString::fromStdU16String(
+                        format_message(translate(question), utf8_to_wide(path_filename(path)), frames)),
                     QMessageBox::Yes | QMessageBox::No, main_window());
     box.setTextFormat(Qt::PlainText);
     box.setDefaultButton(QMessageBox::No);

@@ -12,8 +12,9 @@
 // too. All dialogs begin with this.
 void require_display();
 
-// Asks about a file that is there. The dialogs do so for what they return.
-bool may_replace(const std::string& path);
+// Asks about a file that is there, and about those after it when several frames begin with it. The dialogs do
+// so for what they return.
+bool may_replace(const std::string& path, int frames = 1);
 
 bool open_media_dialog(std::string& path, const std::u16string& title); // begins in the path's folder
 bool open_command_file_dialog(std::string& path);

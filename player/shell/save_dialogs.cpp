@@ -12,6 +12,7 @@
 #include "player/shell/selected_layer.h"
 #include "player/shell/small_dialogs.h"
 
+#include <algorithm>
 #include <optional>
 
 namespace {
@@ -37,13 +38,17 @@ std::optional<save_target> ask_for_target(jiv::state& document, std::string path
     return target;
 }
 
-// The dialog has asked about the name that it knew, which may be a pattern. Nobody waits for a disk to look
-// for each frame: whoever saves a sequence once more begins with the same one.
+// The dialog has asked about one file at most, and others go with it. Nobody waits for a disk to look for
+// each frame: whoever saves a sequence once more begins with the same ones.
 bool may_replace_frames(const save_target& target, int frames, int first_number)
 {
-    if (target.what != save_target::kind::images || frames < 1) return true;
-    const std::string first = sequence_frame_name(target.path, 0, frames - 1, first_number);
-    return first == target.path || !is_regular_file(first) || may_replace(first);
+    if (target.what != save_target::kind::images) return true;
+    const auto name = [&](int frame) {
+        return sequence_frame_name(target.path, frame, frames - 1, first_number);
+    };
+    for (int frame = 0; frame < std::min(frames, 2); frame++)
+        if (name(frame) != target.path && is_regular_file(name(frame))) return may_replace(name(0), frames);
+    return true;
 }
 
 } // namespace
