@@ -1,8 +1,8 @@
 #pragma once
 
-#include "player/document/layer_record.h"
 #include "player/document/record.h"
 #include "player/document/state.h"
+#include "player/document/track_record.h"
 
 // Settings have these fields, too.
 template <class Sink>

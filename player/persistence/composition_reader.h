@@ -1,8 +1,8 @@
 #pragma once
 
 #include "player/document/composition_record.h"
-#include "player/persistence/layer_reader.h"
 #include "player/persistence/source.h"
+#include "player/persistence/track_reader.h"
 
 #include <map>
 #include <string>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "player/document/layer_record.h"
+#include "player/document/track_record.h"
 #include "player/media/source_opening.h"
 #include "player/persistence/source.h"
 #include "player/persistence/transfer_reader.h"
