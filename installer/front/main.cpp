@@ -1,5 +1,5 @@
 #include "installer/front/patched_blocks.h"
-#include "installer/front/run_program.h"
+#include "installer/front/program_main.h"
 #include "installer/front/windows/load_windows.h"
 #include "platform/system.h"
 
@@ -14,5 +14,5 @@ int main(int count, char** words)
             return runWithWindows(count, words, patchedBlocks());
         if (!goesOnWithoutWindows(fault)) return -1;
     }
-    return runProgram(count, words, nullptr);
+    return programMain(count, words, nullptr);
 }

@@ -1,5 +1,5 @@
 #include "installer/front/patched_blocks.h"
-#include "installer/front/run_program.h"
+#include "installer/front/program_main.h"
 #include "installer/window/wx_gui.h"
 
 // What the program without windows hands over to.
@@ -7,7 +7,7 @@ extern "C" [[gnu::visibility("default")]] int runWithWindows(int count, char** w
                                                              const volatile void* blocks)
 {
     takePatchedBlocks(blocks);
-    return runProgram(count, words, [](bool uninstall) -> std::unique_ptr<GenericUI> {
+    return programMain(count, words, [](bool uninstall) -> std::unique_ptr<GenericUI> {
         if (!WxGUI::hasDisplay()) return nullptr;
         return std::make_unique<WxGUI>(uninstall);
     });

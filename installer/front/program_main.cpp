@@ -1,4 +1,4 @@
-#include "installer/front/run_program.h"
+#include "installer/front/program_main.h"
 
 #include "installer/front/common_main.h"
 #include "platform/caller.h"
@@ -31,7 +31,7 @@ bool wantsWindows(int count, char** words)
     return arguments.gui > 0 && hasDisplay();
 }
 
-int runProgram(int count, char** words, MakeWindows makeWindows)
+int programMain(int count, char** words, MakeWindows makeWindows)
 {
     platform::prepare_process();
     platform::serve_caller();
