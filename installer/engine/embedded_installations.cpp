@@ -1,7 +1,7 @@
 #include "installer/engine/installer.h"
 #include "installer/product/installer_ui.h"
-#include "installer/product/neighbours.h"
 #include "installer/product/open_product.h"
+#include "installer/product/unfinished_runs.h"
 
 #include <algorithm>
 

@@ -6,6 +6,7 @@
 #include "installer/product/installed_product.h"
 #include "installer/product/installer_ui.h"
 #include "installer/product/open_product.h"
+#include "installer/product/unfinished_runs.h"
 #include "installer/product/uninstall.h"
 #include "installer/records/own_records.h"
 #include "installer/system/change_lock.h"

@@ -2,6 +2,7 @@
 #include "installer/payload/installer_files.h"
 #include "installer/product/installer_ui.h"
 #include "installer/product/neighbours.h"
+#include "installer/product/unfinished_runs.h"
 #include "installer/product/uninstall.h"
 #include "installer/records/backup_file.h"
 #include "installer/records/successor_notes.h"

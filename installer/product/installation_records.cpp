@@ -2,6 +2,7 @@
 #include "installer/product/cleanup.h"
 #include "installer/product/installation_run.h"
 #include "installer/product/installed_product.h"
+#include "installer/product/unfinished_runs.h"
 #include "installer/records/own_records.h"
 #include "installer/records/record_changes.h"
 #include "installer/records/successor_notes.h"

@@ -1,6 +1,7 @@
 #include "installer/product/lost_changes.h"
 
 #include "installer/product/installation_run.h"
+#include "installer/product/unfinished_runs.h"
 #include "installer/records/logged_settings.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/environment_script.h"

@@ -1,11 +1,9 @@
 #include "installer/product/neighbours.h"
 
-#include "installer/records/absent_changes.h"
 #include "installer/records/changed_records.h"
 #include "installer/records/logged_settings.h"
 #include "installer/records/record_changes.h"
 #include "installer/records/saved_product.h"
-#include "installer/system/change_lock.h"
 #include "installer/system/environment_script.h"
 #include "installer/system/file_modification.h"
 #include "installer/system/path_list.h"
@@ -13,7 +11,6 @@
 #include "installer/system/registry_values.h"
 #include "platform/path.h"
 #include "utility/ascii.h"
-#include "utility/error_text.h"
 #include "utility/path.h"
 
 #include <algorithm>
@@ -66,107 +63,7 @@ bool isSameProduct(const InstalledLog& a, const InstalledLog& b)
     return a.descriptionPath() == b.descriptionPath();
 }
 
-// For who can't mend what keeps old files from coming back. Without the first one, the other would go.
-std::string wayOutOf(const std::string& backup)
-{
-    const std::string other = backup + BackupFile::forFailure;
-    return " If that stays so, move " + backup + (platform::examine(other) ? " and " + other : "") +
-           " to another folder: the old files are there.";
-}
-
 } // namespace
-
-std::map<std::string, std::string> settleUnfinished(SystemOperations& system, PConsole* console)
-{
-    std::vector<std::string> paths = system.findInstallLogs();
-    const auto isUnfinished = [](const std::string& path) {
-        return hasUnfinishedLog(path) || RecordChanges::isUnfinished(path);
-    };
-    if (std::ranges::none_of(paths, isUnfinished)) return {}; // without waiting for others
-    const ChangeLock lock; // installations that begin are as good as cut off until they have their records
-    paths = system.findInstallLogs();
-    for (const std::string& path : paths)
-        RecordChanges::finish(path);
-    // Of two that were cut off, one may have replaced the other's files: that one is restored first.
-    std::erase_if(paths, [](const std::string& path) { return !hasUnfinishedLog(path); });
-    std::map<std::string, std::string> reasons;
-    for (std::size_t count = 0; count < paths.size(); ++count)
-        for (const std::string& path : paths)
-            if (restoreUnfinished(system, path, {}, console, reasons[path]) == Restored::done)
-                reasons.erase(path);
-    return reasons;
-}
-
-Restored restoreUnfinished(SystemOperations& system, const std::string& log, const std::string& backup,
-                           PConsole* console, std::string& failure)
-{
-    ParsedActionLog unfinished;
-    if (hasUnfinishedLog(log)) readActionLog(unfinishedLogOf(log).c_str(), unfinished).release();
-    const std::string place = backup.empty() ? std::string(unfinished.backupPath.view()) : backup;
-    const std::string path = place + BackupFile::unfinished;
-    if (place.empty()) return Restored::done;
-    if (!isOwnRecord(path)) {
-        if (isOwnRecord(path + BackupFile::forFailure))
-            platform::remove_file(path + BackupFile::forFailure); // that one had succeeded
-        return Restored::done;
-    }
-    const ChangeLock change;
-    platform::file lock;
-    if (lock.open(path, platform::open_mode::update) != 0) return Restored::done;
-    if (!lock.try_lock(true)) {
-        failure = "ERROR: Another installer is installing this product";
-        return Restored::needed;
-    }
-    PConsole::print(console, "The last installation was cut off. Its backup is restored: %s", path.c_str());
-    const std::vector<std::string> logs = system.findInstallLogs();
-    std::set<std::string> others, waiting;
-    const auto needed = [&] {
-        failure = "ERROR: Another installer has replaced " + *waiting.begin() + " and isn't done";
-        return Restored::needed;
-    };
-    // What can't be found would count as never made, and old files would come back below the disk.
-    if (const auto changes = takeAbsentChanges(unfinished); !changes.empty()) {
-        failure = "FAILED to bring back what the last installation has replaced: no disk is mounted in " +
-                  changes[0].disk + "." + wayOutOf(path);
-        return Restored::failed;
-    }
-    const Neighbours installed(system, unfinished, Neighbours::Unfinished::restored);
-    for (const std::string& other : logs) {
-        ParsedActionLog theirs;
-        if (other == log || !hasUnfinishedLog(other) ||
-            readActionLog(unfinishedLogOf(other).c_str(), theirs) || theirs.backupPath.empty())
-            continue;
-        const std::string part = std::string(theirs.backupPath.view()) + BackupFile::unfinished;
-        const bool goesOn = !SavedProduct::isAbandoned(part);
-        const auto isLast = [&](const std::string& file) {
-            return !goesOn && !installed.haveFile(installed.placeOf(file));
-        };
-        const std::set<std::string> replaced = BackupFile::findReplaced(path, part, isLast);
-        waiting.insert(replaced.begin(), replaced.end());
-        if (goesOn && !replaced.empty()) return needed();
-    }
-    // Each of two that were cut off may have replaced files of the other: the rest returns all the same.
-    for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
-        for (int i = unfinished[kind].length() - 1; i >= 0; --i)
-            if (waiting.contains(pathIn(unfinished[kind][i].view()))) unfinished[kind].removeAt(i);
-    if (unfinished.lineCount > 0) {
-        ErrorCode error = TUtils::systemFailure("restoreUnfinished", InstalledLog::noteUnmade(log, logs));
-        for (const std::string& part : {path + BackupFile::forFailure, path}) {
-            Neighbours neighbours(system, unfinished, Neighbours::Unfinished::restored);
-            if (!error && platform::examine(part)) error = neighbours.leaveReplaced(unfinished, part, log);
-            others.insert(neighbours.inheritedFiles().begin(), neighbours.inheritedFiles().end());
-        }
-        if (error) {
-            failure = std::string("FAILED to leave old files to other products: ") + error.newest()->message;
-            return Restored::needed;
-        }
-    }
-    others.insert(waiting.begin(), waiting.end());
-    if (BackupFile::restoreUnfinished(path, console, failure, others, !waiting.empty()))
-        return waiting.empty() ? Restored::done : needed();
-    failure += "." + wayOutOf(path);
-    return Restored::failed;
-}
 
 Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours, Unfinished unfinished,
                        const std::set<std::string>& others)

@@ -5,6 +5,7 @@
 #include "installer/product/installer_ui.h"
 #include "installer/product/neighbours.h"
 #include "installer/product/run_files.h"
+#include "installer/product/unfinished_runs.h"
 #include "installer/records/absent_changes.h"
 #include "installer/records/backup_file.h"
 #include "installer/records/own_records.h"
