@@ -4,6 +4,7 @@
 #include "installer/product/neighbours.h"
 #include "installer/product/unfinished_runs.h"
 #include "installer/product/uninstall.h"
+#include "installer/product/wildcard_files.h"
 #include "installer/records/backup_file.h"
 #include "installer/records/successor_notes.h"
 #include "installer/system/change_lock.h"
@@ -112,7 +113,7 @@ bool EarlierProducts::backupPreviousInstallation(Product& other, InstallerUI& ui
         saved.firewallPorts.emplace_back(line.view());
 
     std::map<std::string, Fate> files = filesOf(other.log, logPath);
-    for (const std::string& path : filesOfUninstallWildcards(other, ui))
+    for (const std::string& path : WildcardFiles(other).find())
         files.emplace(path, Fate::deleted);
     const auto save = [&](const std::string& path, Fate fate) {
         if (fate == Fate::deleted && !BackupFile::isBackupFile(path.c_str()))

@@ -134,6 +134,11 @@ CharString firstExistingParent(const char* path)
     return {};
 }
 
+std::string folderAbove(std::string_view path)
+{
+    return std::string(parentOf(path));
+}
+
 bool stripExtension(char* path)
 {
     const std::string_view whole = view(path);

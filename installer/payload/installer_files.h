@@ -29,6 +29,7 @@ namespace TUtils {
 
 // The path itself if there is something, else what exists above it. Null when nothing does.
 CharString firstExistingParent(const char* path);
+std::string folderAbove(std::string_view path); // empty for a name alone, and for "/"
 
 // For path.edit(stripExtension). False when the file's name has no extension.
 bool stripExtension(char* path);

@@ -6,6 +6,7 @@
 #include "installer/product/neighbours.h"
 #include "installer/product/run_files.h"
 #include "installer/product/unfinished_runs.h"
+#include "installer/product/wildcard_files.h"
 #include "installer/records/absent_changes.h"
 #include "installer/records/backup_file.h"
 #include "installer/records/own_records.h"
@@ -26,14 +27,6 @@
 #include <set>
 
 namespace {
-
-std::string folderAbove(std::string_view path)
-{
-    std::string folder(path.substr(0, std::min(path.find_last_of("/\\"), path.size())));
-    while (folder.ends_with('/') || folder.ends_with('\\'))
-        folder.pop_back();
-    return folder == path ? std::string() : folder;
-}
 
 // That gets lines, by the record of a MODIFYFILE line.
 std::string fileIn(std::string_view record)
@@ -66,9 +59,9 @@ class UninstallationRun
     // False when it stopped half way, as a disk was full that has room now: then another run does the rest.
     bool undoAll(bool mayStop);
     int finish(bool hasChangedEnvironment);
-    std::vector<std::string> findByWildcards();
 
   private:
+    void removeRest(const std::string& log); // the records, what they don't name, and the folders
     bool restoreCutOff(const std::string& log);
     void removeUnfinishedBackups();
     void noteFolders(const std::string& log);
@@ -98,13 +91,6 @@ class UninstallationRun
     bool undoFile(std::string_view rest);
     bool removeFile(const std::string& path);
     void removeFolders(std::string_view rest);
-    void removeByWildcards();
-    void removeByWildcard(const DescriptionElement& element);
-    std::string folderOf(const DescriptionElement& element); // empty: nothing is to be removed
-    void findFolders();
-    bool isInMadeFolder(std::string folder) const;
-    bool isSomebodys(const std::string& folder, const char* path) const;
-    bool isOfOtherProduct(const char* path) const;
 
     void report(const std::string& text) { ui_.appendLogText(text.c_str(), handled_ % 32 == 0); }
     void fail(const std::string& text);
@@ -120,20 +106,15 @@ class UninstallationRun
     std::vector<LaterChange> laterChanges_; // of others, in files that the old ones replace
     std::map<std::string, std::vector<std::string>>
         othersLines_;                                // groups of lines, by the file that has them
-    std::string notes_;                              // where they lie for the successor
     std::string installedLog_;                       // its lines are known, and others look at it
     std::vector<std::string> unnoted_;               // what is undone, as long as the log has no room for it
     std::map<std::string, std::string> sharedFiles_; // lines for those that have replaced another product's
     std::vector<SettingChange> stuckValues_;         // of INI files
-    std::set<std::string> madeFolders_;              // by the installation
-    std::set<std::string> namedFolders_;             // in its log
-    std::string ownLog_;                             // where that lies when nothing is cut off
     BackupFile backup_;
     bool isUnfinished_ = false; // the log is that of an installation without an end
     bool isRestored_ = true;    // what that had replaced; false where there was no room for it
     bool isBackupCut_ = false;
     bool keepsBackup_ = false; // somebody's old file is only there
-    bool keepsUninstaller_ = false;
     bool keepsRecords_ = false;
     bool failed_ = false;
     int handled_ = 0;
@@ -182,8 +163,8 @@ bool UninstallationRun::undoAll(bool mayStop)
         report("A disk was full. Now that the product's files have gone, it is tried again.");
         return false;
     }
-    keepsUninstaller_ = isWorthAnotherTry();
-    if (keepsUninstaller_) {
+    const bool keepsUninstaller = isWorthAnotherTry();
+    if (keepsUninstaller) {
         note(files);
         noteFailures(installedLog_, failures_);
         product_.settings.report->add(
@@ -193,25 +174,34 @@ bool UninstallationRun::undoAll(bool mayStop)
     }
     ui_.appendLogText(nullptr, true);
     const bool isLeftToNext = !product_.records.actionLog.empty() && failures_ > 0;
-    keepsRecords_ = keepsRecords_ || keepsBackup_ || actions_.isCut || keepsUninstaller_ || isLeftToNext;
+    keepsRecords_ = keepsRecords_ || keepsBackup_ || actions_.isCut || keepsUninstaller || isLeftToNext;
+    removeRest(log);
+    return true;
+}
+
+void UninstallationRun::removeRest(const std::string& log)
+{
     if (!product_.records.backup.empty() && !keepsRecords_) removeUnfinishedBackups();
     SavedProduct::removeRemainsBeside(log);
     const bool isLogDone = !log.empty() && !keepsRecords_;
     if (isLogDone) platform::remove_file(unfinishedLogOf(log));
     for (const std::string& path : {log, unfinishedLogOf(log), std::string(actions_.backupPath.view())}) {
-        if (folderAbove(path).empty()) continue;
+        if (TUtils::folderAbove(path).empty()) continue;
         RecordChanges::removeRemains(path);
-        platform::remove_remains_in(folderAbove(path));
+        platform::remove_remains_in(TUtils::folderAbove(path));
     }
-    if (isLogDone && next_ == AfterUninstall::successor) notes_ = unfinishedLogOf(log);
-    if (!notes_.empty()) writeSuccessorNotes(log, actions_);
+    const bool hasNotes = isLogDone && next_ == AfterUninstall::successor;
+    if (hasNotes) writeSuccessorNotes(log, actions_);
     if (!failed_) noteFolders(log);
-    removeByWildcards();
+    const auto tell = [&](const std::string& text) { report(text); };
+    if (!keepsRecords_)
+        WildcardFiles(product_, hasNotes ? unfinishedLogOf(log) : "").remove(tell);
+    else if (product_.description.first("UninstallWildcards").exists())
+        report("Left " + std::string(actions_.backupPath.view()));
     undoLines(ActionKind::dir, 0, actions_[ActionKind::dir].length()); // these files were in them
-    if (!notes_.empty()) writeSuccessorNotes(log, actions_);           // some folders have gone
+    if (hasNotes) writeSuccessorNotes(log, actions_);                  // some folders have gone
     if (!failed_) product_.system.forgetInstallation(log);
     ui_.appendLogText(nullptr, true);
-    return true;
 }
 
 // What an installation that was cut off had replaced comes back first. Where there is no other log, its own
@@ -402,11 +392,11 @@ void UninstallationRun::leaveAbsentDisks()
         ++failures_;
     }
     const AbsentDisks absent(actions_);
-    const DescriptionElement list = product_.description.first("UninstallWildcards");
-    for (const DescriptionElement& element : list.children()) {
-        const std::string disk = next_ == AfterUninstall::anotherTry ? absent.findFor(folderOf(element)) : "";
-        if (!disk.empty() && disks.insert(disk).second) ++failures_;
-    }
+    if (next_ == AfterUninstall::anotherTry)
+        for (const std::string& folder : WildcardFiles(product_).folders()) {
+            const std::string disk = absent.findFor(folder);
+            if (!disk.empty() && disks.insert(disk).second) ++failures_;
+        }
     for (const std::string& disk : disks)
         fail("FAILED to take back what the product has changed in " + disk + ": no disk is mounted there");
 }
@@ -435,7 +425,7 @@ void UninstallationRun::makeRoom(const std::function<bool(const std::string&)>& 
     constexpr std::int64_t enough = 1 << 20;
     std::string place(actions_.descriptionPath.view()); // that may not have been written
     while (!place.empty() && !platform::examine(place))
-        place = folderAbove(place);
+        place = TUtils::folderAbove(place);
     const auto isFull = [&] {
         const auto disk = platform::examine_volume(place);
         return disk && disk->free < enough;
@@ -712,118 +702,6 @@ void UninstallationRun::removeFolders(std::string_view rest)
     }
 }
 
-void UninstallationRun::removeByWildcards()
-{
-    findFolders();
-    const DescriptionElement list = product_.description.first("UninstallWildcards");
-    if (!list.exists()) return;
-    if (keepsRecords_) {
-        report("Left " + std::string(actions_.backupPath.view()));
-        return;
-    }
-    for (const DescriptionElement& element : list.children())
-        removeByWildcard(element);
-}
-
-void UninstallationRun::findFolders()
-{
-    product_.description.getInstallLogFile(ownLog_);
-    for (const TUtils::CharString& line : actions_[ActionKind::file])
-        namedFolders_.insert(folderAbove(pathIn(line.view())));
-    for (const TUtils::CharString& line : actions_[ActionKind::dir]) {
-        const std::string_view record = recordOf(line.view());
-        namedFolders_.insert(folderAbove(std::string(splitRecord(firstLineOf(record)).second) + '/'));
-        for (const std::string& folder : newFoldersOf(record))
-            madeFolders_.insert(folder);
-    }
-}
-
-// Also true for what lies in such a folder.
-bool UninstallationRun::isInMadeFolder(std::string folder) const
-{
-    while (!folder.empty() && !madeFolders_.contains(folder))
-        folder = folderAbove(folder);
-    return !folder.empty();
-}
-
-// In a folder that was there before, such as a home, those that the log doesn't name aren't the product's.
-bool UninstallationRun::isSomebodys(const std::string& folder, const char* path) const
-{
-    const std::string inside = folderAbove(path);
-    return (inside != folder && !isInMadeFolder(inside) && !namedFolders_.contains(inside)) ||
-           path == notes_ || SavedProduct::isBeside(ownLog_, path) || isOfOtherProduct(path);
-}
-
-// The log or the backup of a product that was installed in a folder of this one: its user's old files are
-// only there.
-bool UninstallationRun::isOfOtherProduct(const char* path) const
-{
-    const auto file = platform::examine(path);
-    if (!file || !file->regular || platform::is_link(path)) return false;
-    if (BackupFile::isBackupFile(path)) {
-        const auto own = platform::examine(actions_.backupPath.view());
-        return !own || file->identity != own->identity;
-    }
-    FileBytes text;
-    if (InstallerFileUtils::readFileBuf(path, text)) return false;
-    const ParsedActionLog log = parseActionLog(text.view());
-    return log.lineCount > 0 && log.descriptionPath.view() != actions_.descriptionPath.view() &&
-           TUtils::isAbsolutePath(log.descriptionPath.c_str()) &&
-           platform::examine(log.descriptionPath.view());
-}
-
-std::string UninstallationRun::folderOf(const DescriptionElement& element)
-{
-    VariableManager& variables = product_.description.variables;
-    const char* destination = element.get("Dest");
-    if (!*element.text() || !destination || !product_.description.holds(element)) return {};
-
-    std::string folder;
-    if (!variables.emptyStart(destination).empty() || !variables.expand(destination, folder) ||
-        !TUtils::isAbsolutePath(folder.c_str()) || folder.find_first_not_of("/\\") == folder.npos) {
-        PConsole::print(log_, "WARNING: Nothing is deleted in %s: it names no folder", destination);
-        return {};
-    }
-    TUtils::editText(folder, [](char* path) { return TUtils::removeDoubleSlashes(path), 0; });
-    while (folder.size() > 1 && (folder.ends_with('/') || folder.ends_with('\\')))
-        folder.pop_back();
-    return folder;
-}
-
-void UninstallationRun::removeByWildcard(const DescriptionElement& element)
-{
-    const std::string folder = folderOf(element);
-    if (folder.empty()) return;
-    InstallerFileUtils::removeFilesRecursive(folder.c_str(), element.text(),
-                                             product_.description.isOn(element, "DeleteDirs") &&
-                                                 isInMadeFolder(folder),
-                                             [&](const char* path) { return isSomebodys(folder, path); });
-    // A folder that was there before stays. Those above it go with the log's.
-    if (product_.description.isOn(element, "DeleteParentDirs") && isInMadeFolder(folder))
-        platform::remove_directory(folder);
-    report("Delete: " + folder + "/" + element.text());
-}
-
-// What removeByWildcards() would remove.
-std::vector<std::string> UninstallationRun::findByWildcards()
-{
-    findFolders();
-    std::vector<std::string> files;
-    const DescriptionElement list = product_.description.first("UninstallWildcards");
-    for (const DescriptionElement& element : list.children()) {
-        const std::string folder = folderOf(element);
-        if (folder.empty()) continue;
-        InstallerFileUtils::removeFilesRecursive(folder.c_str(), element.text(), false,
-                                                 [&](const char* path) {
-                                                     const auto info = platform::examine(path);
-                                                     if (info && info->regular && !isSomebodys(folder, path))
-                                                         files.emplace_back(path);
-                                                     return true; // it stays
-                                                 });
-    }
-    return files;
-}
-
 int uninstall(Product& product, InstallerUI& ui, bool backupMade, AfterUninstall next)
 {
     preUninstall(product, ui);
@@ -851,9 +729,4 @@ void undoSilently(Product& product)
     UninstallationRun run(product, silence, false, AfterUninstall::nothing);
     run.undoAll(false);
     run.finish(false);
-}
-
-std::vector<std::string> filesOfUninstallWildcards(Product& product, InstallerUI& ui)
-{
-    return UninstallationRun(product, ui, false, AfterUninstall::nothing).findByWildcards();
 }

@@ -10,4 +10,3 @@ enum class AfterUninstall { nothing, successor, anotherTry };
 int uninstall(Product& product, InstallerUI& ui, bool backupMade,
               AfterUninstall next = AfterUninstall::nothing);
 void undoSilently(Product& product); // what its log says, without its description
-std::vector<std::string> filesOfUninstallWildcards(Product& product, InstallerUI& ui);
