@@ -275,13 +275,13 @@ class Neighbours(ProductTest):
         self.assertIn(value + "\n", self.store.read_text())
 
     def test_file_that_some_replace_and_others_change(self):
-        """The user's file returns with the changes of those who stay, and in the end without any."""
+        """The user's file returns with the changes of those who stay, and in the end without any. They share a folder."""
         old, ends = "[Studio]\nHome=the user's\n# plugins\n", "<UnregisterApplication Special='AutoNext'/>"
-        replaces = f"<FN Dest='{self.target}' BackupExisting='1'>studio.ini</FN>"
+        replaces = f"<FN Dest='{self.target}' BackupExisting='1'>studio.ini</FN><FN Dest='{self.shared}'>studio.ini</FN>"
         sets_home = f"<IniFiles><Add FileName='{self.ini}' Section='Studio' Key='Home'>{{}}</Add></IniFiles>"
         dies = "<AdditionalInstall><RunProgram Wait='1' Arguments='-c &quot;kill -9 $PPID&quot;'>/bin/sh</RunProgram></AdditionalInstall>"
         of_r, of_s = ({"studio.ini": f"[Studio]\nHome=of {name}\n# plugins\n{name}=1\n"} for name in "RS")
-        lines, adds = "<FN Dest='[DIR]'>lines</FN>", f"<ModifyFiles><File Path='{self.ini}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>"
+        lines, adds = f"<FN Dest='[DIR]'>lines</FN><FN Dest='{self.shared}'>lines</FN>", f"<ModifyFiles><File Path='{self.ini}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>"
         for name, sets, files, changes in (
                 ("R", replaces, of_r, ""), ("R2", replaces, of_r, sets_home.format("of R2")), ("R3", replaces, of_r, sets_home.format("of R3") + dies),
                 ("R4", "", {}, sets_home.format("of R2")), ("R6", "", {}, sets_home.format("of R2") + dies), ("R7", replaces, of_r, sets_home.format("of R2") + dies),

@@ -23,13 +23,13 @@ void completeEarlierLog(Product& installed, const std::string& path)
     const auto complete = [&](ActionKind kind, const std::vector<std::string>& place,
                               const std::string& written) {
         const SettingChange wanted = {.kind = settingKindOf(kind), .place = place};
-        for (std::size_t i = 0; i < log->lines().size(); ++i) {
-            if (log->lines()[i].kind != kind) continue;
-            auto change = SettingChange::read(wanted.kind, recordOf(log->lines()[i].text));
+        for (LogLine& line : log->lines()) {
+            if (line.kind != kind) continue;
+            auto change = SettingChange::read(wanted.kind, recordOf(line.text));
             if (!change || change->written || !change->isSamePlace(wanted)) continue;
             change->written = written;
             change->created = SettingChange::Created::file; // which stays unless it is empty
-            log->setRecord(i, change->record());
+            log->setRecord(line, change->record());
         }
     };
     const auto forEach = [&](ElementName lists, auto use) {

@@ -207,7 +207,7 @@ void Neighbours::leaveBelow(const std::string& path, const std::string& oldFile,
 {
     const Line heir = findHeir("FILE\tOVER\t" + path + WrittenLine{time, {"found", path}}.text());
     if (!heir.log) return;
-    const std::string_view line = firstLineOf(heir.log->lines()[heir.index].text);
+    const std::string_view line = firstLineOf(heir.line->text);
     changedOldFiles_[heir.log][std::string(splitRecord(recordOf(line)).second)].push_back(
         {.path = path, .oldFile = oldFile});
 }
@@ -253,7 +253,7 @@ void Neighbours::noteRepeated(const SettingChange& value, const std::string& rec
         forEach(kind, [&](Line line, std::string_view text) {
             const auto other = SettingChange::read(value.kind, recordOf(text));
             if (other && other->isSamePlace(value) && other->time == value.time)
-                line.log->setRecord(line.index, record);
+                line.log->setRecord(*line.line, record);
             return true;
         });
     }
@@ -264,7 +264,7 @@ void Neighbours::takeFromOldFiles(const LaterChange& change)
     const auto [first, last] = files_.equal_range(placeOf(change.path));
     for (auto file = first; file != last; ++file) {
         const InstalledLog* const log = file->second.log;
-        const std::string_view line = log->lines()[file->second.index].text;
+        const std::string_view line = file->second.line->text;
         const auto found = WrittenLine::find(line);
         const bool isLater = found && (!change.value || found->time > change.value->time);
         if (!isLater || !isInBackup(line) || !platform::examine(log->backupPath())) continue;
@@ -288,7 +288,7 @@ ErrorCode Neighbours::changeBackup(InstalledLog& log, RecordChanges& changes)
         const auto [first, last] = files_.equal_range(placeOf(path));
         const auto line =
             std::find_if(first, last, [&](const auto& file) { return file.second.log == &log; });
-        const auto found = WrittenLine::find(log.lines()[line->second.index].text);
+        const auto found = WrittenLine::find(line->second.line->text);
         return found ? found->time : 0;
     };
     const auto edit = [&](const std::string& path, const std::string& copy) {

@@ -226,7 +226,7 @@ std::string Neighbours::takeSetting(ActionKind kind, const SettingChange& gone)
                 return true;
             change->old = gone.old;
             change->created = gone.created;
-            line.log->setRecord(line.index, change->record());
+            line.log->setRecord(*line.line, change->record());
             return true;
         });
     if (kind == ActionKind::ini) takeSection(gone);
@@ -272,7 +272,7 @@ void Neighbours::takeSection(const SettingChange& gone)
                                   TUtils::sameIgnoringCase(change->place[1], gone.place[1]));
             if (!isThere) return true;
             change->created = std::max(change->created, level);
-            line.log->setRecord(line.index, change->record());
+            line.log->setRecord(*line.line, change->record());
             return false;
         });
     }
@@ -317,7 +317,7 @@ std::string Neighbours::takeText(const ListedText& gone)
     forEach(ActionKind::env, [&](Line line, std::string_view other) {
         auto change = SettingChange::read(SettingChange::Kind::variable, recordOf(other));
         if (!change || !cutFromOld(*change, gone)) return true;
-        line.log->setRecord(line.index, change->record());
+        line.log->setRecord(*line.line, change->record());
         return isCut = true;
     });
     if (isCut) return text + " in " + gone.variable;
@@ -328,7 +328,7 @@ std::string Neighbours::takeText(const ListedText& gone)
         if (theirs != text && !isSameFolder(theirs, text)) return true;
         isWanted = isWanted || listed->isNew;
         if (listed->isNew || (heir && !isSameProduct(*heir, *line.log))) return true;
-        line.log->setRecord(line.index, gone.record());
+        line.log->setRecord(*line.line, gone.record());
         heir = line.log;
         return false;
     });
@@ -369,8 +369,8 @@ Neighbours::Line Neighbours::findHeir(std::string_view line) const
     Line heir;
     std::int64_t heirTime = 0;
     for (auto other = first; other != last; ++other) {
-        const auto& [log, index] = other->second;
-        const std::string_view found = log->lines()[index].text;
+        const auto& [log, theirs] = other->second;
+        const std::string_view found = theirs->text;
         const std::int64_t otherTime = timeOf(found);
         bool isLater = otherTime > time || (otherTime == time && time > 0); // it may have taken it already
         // Earlier installers didn't log when they replaced a file.
@@ -391,12 +391,12 @@ Neighbours::LostPlace Neighbours::findLostPlace(const std::string& path) const
     const auto [first, last] = files_.equal_range(placeOf(path));
     std::map<std::int64_t, Line> others;
     for (auto other = first; other != last; ++other)
-        others.emplace(timeOf(other->second.log->lines()[other->second.index].text), other->second);
+        others.emplace(timeOf(other->second.line->text), other->second);
     LostPlace place;
     if (others.empty()) return place;
     const auto current = sumOfFile(path.c_str());
     for (const auto& [time, line] : others) {
-        const std::string_view found = firstLineOf(line.log->lines()[line.index].text);
+        const std::string_view found = firstLineOf(line.line->text);
         const auto old =
             time > 0 ? BackupFile::sumOfOld(line.log->backupPath(), pathIn(found)) : std::nullopt;
         if (!old) continue;
@@ -412,7 +412,7 @@ void Neighbours::claimLostFile(const std::string& path, bool isThere)
     const LostPlace place = findLostPlace(path);
     if (!place.before.log && place.hasNext) takeFile("FILE\tCREATE\t" + path);
     if (!place.before.log || !(place.hasNext || isThere)) return;
-    const std::string_view line = firstLineOf(place.before.log->lines()[place.before.index].text);
+    const std::string_view line = firstLineOf(place.before.line->text);
     heirs_[place.before.log][pathIn(line)] = {.path = path, .isReplaced = true};
 }
 
@@ -420,12 +420,12 @@ void Neighbours::claimLostFile(const std::string& path, bool isThere)
 // Without a next one only the product's own changes tell a new content from one that somebody has edited.
 std::optional<ContentSum> Neighbours::contentLeftBy(Line product, const std::string& path) const
 {
-    const std::int64_t time = timeOf(product.log->lines()[product.index].text);
+    const std::int64_t time = timeOf(product.line->text);
     std::map<std::int64_t, ContentSum> found;
     const auto [first, last] = files_.equal_range(placeOf(path));
     for (auto other = first; other != last; ++other) {
-        const auto& [log, index] = other->second;
-        const std::string_view line = log->lines()[index].text;
+        const auto& [log, theirs] = other->second;
+        const std::string_view line = theirs->text;
         if (timeOf(line) <= time) continue;
         if (const auto sum = BackupFile::sumOfOld(log->backupPath(), pathIn(line)))
             found.emplace(timeOf(line), *sum);
@@ -445,18 +445,18 @@ std::string Neighbours::takeFile(std::string_view line)
     if (!files_.contains(placeOf(path))) return {};
     if (const Line heir = findHeir(line); heir.log) {
         const bool isCreated = splitRecord(recordOf(gone)).first == "CREATE";
-        const std::string_view record = recordOf(heir.log->lines()[heir.index].text);
+        const std::string_view record = recordOf(heir.line->text);
         heirs_[heir.log][pathIn(record)] = {.path = path,
                                             .isCreated = isCreated,
                                             .current = isRestoring_ ? sumOfFile(path.c_str())
                                                                     : contentLeftBy(heir, path),
-                                            .time = timeOf(heir.log->lines()[heir.index].text)};
+                                            .time = timeOf(heir.line->text)};
         inheritedFiles_.insert(path);
         const auto [word, place] = splitRecord(firstLineOf(record));
         std::string text = (isCreated ? "CREATE" : std::string(word)) + "\t" + std::string(place);
         if (const auto found = WrittenLine::find(line))
             text += WrittenLine{found->time, {"found", std::string(place)}}.text();
-        heir.log->setRecord(heir.index, text);
+        heir.log->setRecord(*heir.line, text);
     }
     return path;
 }

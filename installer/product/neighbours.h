@@ -111,7 +111,7 @@ class Neighbours
   private:
     struct Line {
         InstalledLog* log = nullptr;
-        std::size_t index = 0;
+        LogLine* line = nullptr;
     };
 
     struct Edit {                // of a text file: a value, or lines
@@ -137,8 +137,8 @@ class Neighbours
     void forEach(ActionKind kind, Use use) // until it returns false, in each log
     {
         for (InstalledLog& log : logs_)
-            for (std::size_t i = 0; i < log.lines().size(); ++i)
-                if (log.lines()[i].kind == kind && !use(Line{&log, i}, log.lines()[i].text)) break;
+            for (LogLine& line : log.lines())
+                if (line.kind == kind && !use(Line{&log, &line}, line.text)) break;
     }
     // With its backup.
     bool isChanged(const InstalledLog& log) const

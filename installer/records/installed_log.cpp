@@ -177,10 +177,9 @@ int InstalledLog::save()
     return error;
 }
 
-void InstalledLog::setRecord(std::size_t line, std::string_view record)
+void InstalledLog::setRecord(LogLine& line, std::string_view record)
 {
-    std::string& text = lines_[line].text;
-    text = text.substr(0, text.find('\t') + 1).append(record);
+    line.text = line.text.substr(0, line.text.find('\t') + 1).append(record);
     isChanged_ = true;
 }
 
@@ -192,7 +191,7 @@ void InstalledLog::insertFirst(ActionKind kind, std::string_view line)
     if (known == lines_.end())
         lines_.insert(first, {kind, std::string(line)});
     else if (known->kind)
-        std::rotate(first, known, std::next(known));
+        lines_.splice(first, lines_, known);
     else
         return; // it was taken back
     isChanged_ = true;

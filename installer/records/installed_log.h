@@ -19,11 +19,12 @@ class InstalledLog
     bool isChanged() const { return isChanged_; }
 
     const std::string& path() const { return path_; }
-    const std::string& descriptionPath() const { return lines_[0].text; }
-    const std::string& backupPath() const { return lines_[1].text; }
-    const std::vector<LogLine>& lines() const { return lines_; }
+    const std::string& descriptionPath() const { return lines_.front().text; }
+    const std::string& backupPath() const { return std::next(lines_.begin())->text; }
+    const std::list<LogLine>& lines() const { return lines_; }
+    std::list<LogLine>& lines() { return lines_; } // they stay where they are, whatever comes before them
 
-    void setRecord(std::size_t line, std::string_view record);
+    void setRecord(LogLine& line, std::string_view record);
     // Before the others of its kind, so that it is taken back after them, also when it was there already.
     void insertFirst(ActionKind kind, std::string_view line);
     void remove(std::string_view line);
@@ -33,7 +34,7 @@ class InstalledLog
     bool isUnsettled() const;
 
     std::string path_;
-    std::vector<LogLine> lines_;
+    std::list<LogLine> lines_;
     std::string rest_; // a last line without an end
     bool isChanged_ = false;
 };
