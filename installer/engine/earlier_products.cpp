@@ -386,8 +386,8 @@ void EarlierProducts::leaveOldPlace()
     ParsedActionLog notes;
     if (!readSuccessorNotes(old, notes)) return;
     product_.notedLog = old;
-    for (const TUtils::CharString& line : notes[ActionKind::cleanup])
-        product_.cleanupItems.addLine(std::string(recordOf(line.view())));
+    for (const LogLine& line : notes[ActionKind::cleanup])
+        product_.cleanupItems.addLine(line.record());
 }
 
 bool EarlierProducts::makeRoom(InstallerUI& ui)

@@ -31,10 +31,9 @@ class EarlierProducts
     int uninstallPrevious(InstallerUI& ui);
     DlgConditionRef uninstallExternalLegacy(const DialogRecord& dialog, InstallerUI& ui);
     bool makeRoom(InstallerUI& ui); // false: the installation must not go on
-    void hasSuccessor() { isEarlierProductMissing_ = false; }
+    void handOver() { isEarlierProductMissing_ = false; }
     void leaveOldPlace(); // right before the product is installed in another one
 
-    bool hasSaved() const { return !savedProducts_.empty(); }
     int revertUninstallation(InstallerUI& ui);
     int revertAbandonedUninstallation();
     void removeSavedProducts();

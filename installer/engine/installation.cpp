@@ -36,7 +36,7 @@ int Installation::install(InstallerUI& ui)
     if (!product.alias.empty()) checkFilesBeforeCopying(product);
     earlier.leaveOldPlace();
     product.payload.reload();
-    earlier.hasSuccessor();
+    earlier.handOver();
     beginProductChange(ProductChange::installation, [&](const char* text) { tellOfWaiting(ui, text); });
     product.sharedFiles.findChanges();
     const int result = InstallationRun(product, ui).run();
@@ -99,8 +99,7 @@ void Installation::settleReplacedFiles()
     if (backup.empty() || product.records.backupLock.is_open()) return;
     const bool isWanted =
         product.failed && !readActionLog(product.records.actionLog.c_str(), log) && !log.backupPath.empty();
-    const auto error =
-        isWanted ? BackupFile::join(std::string(log.backupPath.view()), backup) : TUtils::ErrorCode();
+    const auto error = isWanted ? BackupFile::join(log.backupPath, backup) : TUtils::ErrorCode();
     if (error) {
         PConsole::print(product.settings.log, "ERROR: Keeping old files: %s", error.toString().c_str());
         return;
@@ -115,12 +114,11 @@ bool Installation::unregisterThisInstallation()
     if (product.description.getProductFullname(name) != 0) return false;
     product.description.getInstallLogFile(own);
     product.system.getApplicationInstallLog(name.c_str(), named);
-    if (product.failed && platform::examine(named) && platform::examine(product.log.descriptionPath.view()))
+    if (product.failed && platform::examine(named) && platform::examine(product.log.descriptionPath))
         return true; // the removal can be repeated
     const auto ownLog = platform::examine(own), namedLog = platform::examine(named);
     // Others don't know of it any more, and its changes are still there.
-    if (platform::examine(product.log.descriptionPath.view()))
-        beginProductChange(ProductChange::uninstallation);
+    if (platform::examine(product.log.descriptionPath)) beginProductChange(ProductChange::uninstallation);
     const bool isOfOther = namedLog && (!ownLog || ownLog->identity != namedLog->identity);
     return isOfOther || !product.system.isApplicationRegistered(name.c_str(), 0) ||
            product.system.unregisterApplication(name.c_str());
@@ -144,9 +142,9 @@ int Installation::takeBack(InstallerUI& ui)
     }
     PConsole::print(product.settings.log, "Uninstalling current installation (Revert)");
     if (!records.backup.empty()) product.log.backupPath = records.backup;
-    TUtils::CharStringArray& files = product.log[ActionKind::file];
-    for (int i = files.length() - 1; i >= 0; --i) // a full disk has no room for that note
-        if (std::ranges::count(records.found, files[i].view())) files.removeAt(i);
+    std::erase_if(product.log[ActionKind::file], [&](const LogLine& line) {
+        return std::ranges::count(records.found, line) > 0; // a full disk has no room for that note
+    });
     // An uninstallation would keep them.
     for (const std::string& path : records.newFiles)
         platform::remove_file(path);
@@ -172,7 +170,7 @@ void Installation::leaveToNext()
         return;
     const ChangeLock lock;
     if (records.actionLog == log) {
-        const std::string backup(product.log.backupPath.view());
+        const std::string& backup = product.log.backupPath;
         if (!backup.empty()) platform::rename_file(backup, backup + BackupFile::unfinished);
         platform::rename_file(log, unfinishedLogOf(log));
     }

@@ -147,7 +147,7 @@ void EarlierProducts::saveReplacedProduct(InstallerUI& ui)
     beginProductChange(ProductChange::update, [&](const char* text) { tellOfWaiting(ui, text); });
     ParsedActionLog older;
     if (product_.description.getProductFullname(name) != 0 || readActionLog(log.c_str(), older) ||
-        !platform::examine(older.descriptionPath.view()))
+        !platform::examine(older.descriptionPath))
         return;
     Product other(product_.settings);
     readOtherProduct(other, name.c_str(), log);

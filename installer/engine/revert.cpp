@@ -11,7 +11,6 @@
 #include "installer/system/environment_script.h"
 #include "installer/system/file_copy.h"
 #include "installer/system/registry_values.h"
-#include "installer/system/undo_record.h"
 #include "installer/system/uninstall_entries.h"
 #include "utility/files.h"
 #include "utility/path.h"
@@ -26,8 +25,8 @@ namespace {
 // The levels of a DIR line that the installation made, the upper ones first.
 void saveFolders(const ParsedActionLog& log, SavedProduct& saved)
 {
-    for (const TUtils::CharString& line : log[ActionKind::dir]) {
-        const std::vector<std::string> folders = newFoldersOf(recordOf(line.view()));
+    for (const LogLine& line : log[ActionKind::dir]) {
+        const std::vector<std::string> folders = line.newFolders();
         for (auto folder = folders.rbegin(); folder != folders.rend(); ++folder)
             if (platform::examine(*folder))
                 saved.folders.push_back({*folder, platform::examine_access(*folder)});
@@ -39,20 +38,22 @@ void saveRegistry(const ParsedActionLog& log, SavedProduct& saved)
     const auto saveValue = [&](const platform::registry_key& key, std::string_view name) {
         saved.registry.addValue(platform::find_registry_place(key, name), name);
     };
-    for (const TUtils::CharString& line : log[ActionKind::env]) {
-        const auto fields = fieldsOf(line.view());
-        if (fields.size() > 2) saveValue(environmentKey(saved.machineWide), fields[2]);
+    for (const LogLine& line : log[ActionKind::env]) {
+        const auto change = line.setting();
+        const auto text = line.listedText();
+        if (change && !change->isNothingNew()) saveValue(environmentKey(saved.machineWide), change->place[0]);
+        if (text && text->isNew) saveValue(environmentKey(saved.machineWide), text->variable);
         saved.changesEnvironment = true;
     }
-    for (const TUtils::CharString& line : log[ActionKind::regKey]) {
-        const auto fields = fieldsOf(line.view());
-        const auto key = fields.size() > 3 ? registryKeyOf(fields[2], fields[3]) : std::nullopt;
-        if (key) saved.registry.addKey(platform::find_registry_place(*key));
+    for (const LogLine& line : log[ActionKind::regKey]) {
+        const auto [root, path] = line.registryKey();
+        if (const auto key = registryKeyOf(root, path); key && !path.empty())
+            saved.registry.addKey(platform::find_registry_place(*key));
     }
-    for (const TUtils::CharString& line : log[ActionKind::regVal]) {
-        const auto fields = fieldsOf(line.view());
-        const auto key = fields.size() > 2 ? registryKeyOf(fields[1], fields[2]) : std::nullopt;
-        if (key) saveValue(*key, fields.size() > 3 ? fields[3] : "");
+    for (const LogLine& line : log[ActionKind::regVal]) {
+        const auto change = line.setting();
+        const auto key = change ? registryKeyOf(change->place[0], change->place[1]) : std::nullopt;
+        if (key) saveValue(*key, change->place[2]);
     }
     saved.registry.addKey(findUninstallEntry(saved.machineWide, saved.name));
 }
@@ -63,14 +64,12 @@ std::map<std::string, Fate> filesOf(const ParsedActionLog& log, const std::strin
 {
     std::map<std::string, Fate> files;
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
-        for (const TUtils::CharString& line : log[kind])
-            if (const auto fields = fieldsOf(line.view()); fields.size() > 2)
-                files[std::string(fields[2])] = fields[1] == "OVER" ? Fate::changed : Fate::deleted;
+        for (const LogLine& line : log[kind])
+            files[line.path()] = line.isInBackup() ? Fate::changed : Fate::deleted;
     for (const ActionKind kind : kindsFrom(ActionKind::env))
-        for (const TUtils::CharString& line : log[kind])
-            if (const std::string path = changedPath(kind, recordOf(line.view())); platform::examine(path))
-                files[path] = Fate::changed;
-    for (const std::string& record : {logPath, unfinishedLogOf(logPath), std::string(log.backupPath.view())})
+        for (const LogLine& line : log[kind])
+            if (const std::string path = line.path(); platform::examine(path)) files[path] = Fate::changed;
+    for (const std::string& record : {logPath, unfinishedLogOf(logPath), log.backupPath})
         if (platform::examine(record)) files[record] = Fate::rewritten;
     return files;
 }
@@ -109,8 +108,7 @@ bool EarlierProducts::backupPreviousInstallation(Product& other, InstallerUI& ui
     saveFolders(other.log, saved);
     saved.machineWide = other.settings.machineWide;
     saveRegistry(other.log, saved);
-    for (const TUtils::CharString& line : other.log[ActionKind::firewall])
-        saved.firewallPorts.emplace_back(line.view());
+    saved.firewallPorts = other.log[ActionKind::firewall];
 
     std::map<std::string, Fate> files = filesOf(other.log, logPath);
     for (const std::string& path : WildcardFiles(other).find())
@@ -276,12 +274,12 @@ bool EarlierProducts::unpackBackup(InstallerUI* ui, const SavedProduct& saved)
     }
     done = saved.registry.restore() && done;
     if (saved.changesEnvironment) done = writeEnvironmentScript(saved.machineWide) == 0 && done;
-    for (const std::string& line : saved.firewallPorts) {
-        const auto fields = fieldsOf(line); // FIREWALL, PORT, the port, its protocols, its name
-        if (fields.size() < 5 || fields[1] != "PORT" || fields[3].empty()) continue;
-        FirewallPort port = {std::atoi(std::string(fields[2]).c_str()), fields[4]};
-        port.protocols = (fields[3].find("TCP") != std::string_view::npos ? 1 : 0) |
-                         (fields[3].find("UDP") != std::string_view::npos ? 2 : 0);
+    for (const LogLine& line : saved.firewallPorts) {
+        const auto record = line.port();
+        if (!record || record->opened.empty()) continue;
+        FirewallPort port = {std::atoi(record->port.c_str()), record->name};
+        port.protocols = (record->opened.find("TCP") != std::string::npos ? 1 : 0) |
+                         (record->opened.find("UDP") != std::string::npos ? 2 : 0);
         done = product_.system.addFirewallPort(port, nullptr) == FirewallResult::done && done;
     }
     return done;

@@ -114,7 +114,7 @@ ErrorCode checkRecords(const std::string& log)
 {
     ParsedActionLog records;
     const bool isLogRead = !readActionLog(log.c_str(), records) && !records.descriptionPath.empty();
-    const std::string path = isLogRead ? std::string(records.descriptionPath.view()) : log;
+    const std::string path = isLogRead ? records.descriptionPath : log;
     if (isLogRead && isWhole(path)) return {};
     return ErrorCode::make(
         here, -7, "Nothing was removed, as %s is %s. Install the product again, then it can be removed.",

@@ -72,8 +72,8 @@ void collectCleanupItems(Product& product)
 CleanupLog listedItemsOf(Product& installed)
 {
     CleanupLog named, listed;
-    for (const TUtils::CharString& line : installed.log[ActionKind::cleanup])
-        named.addLine(recordOf(line.view()));
+    for (const LogLine& line : installed.log[ActionKind::cleanup])
+        named.addLine(line.record());
     if (named.isEmpty()) { // the log is an earlier installer's
         VariableManager& variables = installed.description.variables;
         for (const FileRecord& file : installed.files.files) {
@@ -143,16 +143,15 @@ void revertCleanupLog(Product& product)
 static CleanupLog namedItems(const ParsedActionLog& log)
 {
     CleanupLog items;
-    for (const TUtils::CharString& line : log[ActionKind::cleanup])
-        items.addLine(recordOf(line.view()));
+    for (const LogLine& line : log[ActionKind::cleanup])
+        items.addLine(line.record());
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
-        for (const TUtils::CharString& line : log[kind])
-            items.add(CleanupKind::file, splitRecord(firstLineOf(recordOf(line.view()))).second);
-    for (const TUtils::CharString& line : log[ActionKind::env]) {
-        const std::string_view record = recordOf(line.view());
-        if (const auto listed = ListedText::read(record))
+        for (const LogLine& line : log[kind])
+            items.add(CleanupKind::file, line.path());
+    for (const LogLine& line : log[ActionKind::env]) {
+        if (const auto listed = line.listedText())
             items.add(CleanupKind::environmentVariable, listed->variable);
-        else if (const auto change = SettingChange::read(SettingChange::Kind::variable, record))
+        else if (const auto change = line.setting())
             items.add(CleanupKind::environmentVariable, change->place[0]);
     }
     return items;
@@ -162,7 +161,7 @@ static CleanupLog namedItems(const ParsedActionLog& log)
 // put on the list: while such a product is there, only what this one names may go.
 static void leaveToOthers(Product& product, CleanupLog& log)
 {
-    const std::string own(product.log.descriptionPath.view());
+    const std::string& own = product.log.descriptionPath;
     bool isKnown = true;
     for (const std::string& path : product.system.findInstallLogs()) {
         ParsedActionLog other;
@@ -170,7 +169,7 @@ static void leaveToOthers(Product& product, CleanupLog& log)
             isKnown = isKnown && !platform::examine(path);
             continue;
         }
-        if (other.descriptionPath.view() == own || !platform::examine(other.descriptionPath.view())) continue;
+        if (other.descriptionPath == own || !platform::examine(other.descriptionPath)) continue;
         log.remove(namedItems(other));
         isKnown = isKnown && !other[ActionKind::cleanup].empty();
     }

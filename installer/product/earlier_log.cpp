@@ -3,7 +3,6 @@
 #include "installer/description/description_element.h"
 #include "installer/description/run_actions.h"
 #include "installer/records/installed_log.h"
-#include "installer/records/logged_settings.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/registry_values.h"
 #include "installer/system/setting_change.h"
@@ -20,12 +19,11 @@ void completeEarlierLog(Product& installed, const std::string& path)
         about.variables.expand(text, result);
         return result;
     };
-    const auto complete = [&](ActionKind kind, const std::vector<std::string>& place,
-                              const std::string& written) {
-        const SettingChange wanted = {.kind = settingKindOf(kind), .place = place};
+    using Kind = SettingChange::Kind;
+    const auto complete = [&](Kind kind, const std::vector<std::string>& place, const std::string& written) {
+        const SettingChange wanted = {.kind = kind, .place = place};
         for (LogLine& line : log->lines()) {
-            if (line.kind != kind) continue;
-            auto change = SettingChange::read(wanted.kind, recordOf(line.text));
+            auto change = line.setting();
             if (!change || change->written || !change->isSamePlace(wanted)) continue;
             change->written = written;
             change->created = SettingChange::Created::file; // which stays unless it is empty
@@ -42,22 +40,21 @@ void completeEarlierLog(Product& installed, const std::string& path)
     };
     forEach("IniFiles", [&](const DescriptionElement& child) {
         if (child.get("FileName") && child.get("Section") && child.get("Key"))
-            complete(ActionKind::ini,
+            complete(Kind::ini,
                      {TUtils::plainPath(expand(child.get("FileName"))), expand(child.get("Section")),
                       expand(child.get("Key"))},
                      expand(child.text()));
     });
     forEach("Environment", [&](const DescriptionElement& child) {
         if (child.is("Replace") && child.get("VarName") && !about.isOn(child, "Expandable"))
-            complete(ActionKind::env, {child.get("VarName")}, textField(expand(child.text())));
+            complete(Kind::variable, {child.get("VarName")}, textField(expand(child.text())));
     });
     forEach(ActionElement("Registry"), [&](const DescriptionElement& child) {
         if (!child.is("AddValue") || !child.get("Place") || !child.get("Path") || child.get("Type")) return;
         const auto textOf = [&](const char* text) {
             return about.isOn(child, "Expand") ? expand(text) : std::string(text ? text : "");
         };
-        complete(ActionKind::regVal,
-                 {child.get("Place"), textOf(child.get("Path")), textOf(child.get("Value"))},
+        complete(Kind::registry, {child.get("Place"), textOf(child.get("Path")), textOf(child.get("Value"))},
                  textField(textOf(child.text())));
     });
     log->save();

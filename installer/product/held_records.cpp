@@ -4,7 +4,6 @@
 #include "installer/product/uninstall.h"
 #include "installer/records/saved_product.h"
 #include "installer/system/file_copy.h"
-#include "installer/system/undo_record.h"
 #include "utility/path.h"
 
 #include <algorithm>
@@ -15,7 +14,7 @@ void HeldRecords::hold(SystemOperations& system)
     for (const std::string& path : system.findInstallLogs()) {
         Records product = {path, {}, {}, std::make_unique<PFileStream>()};
         if (readActionLog(path.c_str(), product.log)) continue;
-        const auto description = platform::examine(product.log.descriptionPath.view());
+        const auto description = platform::examine(product.log.descriptionPath);
         if (!description) continue; // it is gone already
         product.description = *description;
         product.backup->OpenFile(product.log.backupPath.c_str(), PFileStream::readAccess, PFileStream::own)
@@ -31,7 +30,7 @@ void HeldRecords::removeGone(const RunSettings& settings, const std::set<std::st
 {
     const std::vector<std::string> logs = SystemOperations(settings).findInstallLogs();
     for (Records& product : products_) {
-        const auto description = platform::examine(product.log.descriptionPath.view());
+        const auto description = platform::examine(product.log.descriptionPath);
         const bool isGone = description ? description->stamp() != product.description.stamp()
                                         : std::ranges::count(logs, product.path) == 0; // no disk is away
         if (!isGone || returnedLogs.contains(product.path)) continue;
@@ -56,15 +55,12 @@ void HeldRecords::remove(const RunSettings& settings, Records& gone, const Parse
     product.log.descriptionPath = {}; // the newer version is a neighbour
     product.log.backupPath = hasBackup ? backup.path() : "";
     for (const ActionKind kind : kindsFrom(ActionKind::var)) {
-        const bool isFile = kind == ActionKind::file || kind == ActionKind::shortcut;
         std::set<std::string_view> kept;
-        for (const TUtils::CharString& line : newer[kind])
-            kept.insert(line.view());
-        TUtils::CharStringArray& lines = product.log[kind];
-        for (int j = lines.length() - 1; j >= 0; --j)
-            if (kept.contains(lines[j].view()) ||
-                (isFile && !(hasBackup && isShared(pathIn(lines[j].view())))))
-                lines.removeAt(j);
+        for (const LogLine& line : newer[kind])
+            kept.insert(line.text);
+        std::erase_if(product.log[kind], [&](const LogLine& line) {
+            return kept.contains(line.text) || (line.isFile() && !(hasBackup && isShared(line.path())));
+        });
     }
     BackupFile old;
     std::vector<BackupFile::Record> records;

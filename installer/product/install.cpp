@@ -219,7 +219,10 @@ ErrorCode InstallationRun::createFolder(const std::string& folder)
 {
     const std::vector<std::string> missing = missingLevels(folder);
     if (missing.empty()) return {};
-    if (auto error = actions_.add({"DIR", std::to_string(missing.size()), folder})) return error;
+    if (breaksActionLog(folder))
+        return ErrorCode::make(here, -1, "There is a tab or a line break in the path");
+    const std::string record = std::to_string(missing.size()) + "\t" + folder;
+    if (auto error = actions_.add(LogLine(ActionKind::dir, record))) return error;
     const int error = platform::make_directories(folder.substr(0, folder.size() - 1));
     if (error == 0) return {};
     actions_.takeLastBack();
@@ -286,42 +289,37 @@ void InstallationRun::finish(File& file)
     report(text, file.index);
 }
 
-// A second line for the log when somebody else has made the file: other products can tell by it who came
-// later.
-std::string InstallationRun::foundLine(const std::string& path, bool existed) const
+// When somebody else has made the file: other products can tell by it who came later.
+std::int64_t InstallationRun::foundAt(const std::string& path, bool existed) const
 {
     const auto older = olderFiles_.find(neighbours_->placeOf(path));
-    if (older != olderFiles_.end() && !isOvertaken(path))
-        return older->second.substr(firstLineOf(older->second).size());
-    return existed ? WrittenLine{currentTime(), {"found", path}}.text() : "";
+    if (older != olderFiles_.end() && !isOvertaken(path)) return older->second.time();
+    return existed ? currentTime() : 0;
 }
 
 ErrorCode InstallationRun::replace(File& file)
 {
     const FileRecord& record = *file.record;
-    const bool isLogged = (record.logKinds & logUninstall) != 0;
-    std::string line;
-    if (isLogged) {
+    std::optional<LogLine> line;
+    if (record.logKinds & logUninstall) {
         const bool isLost = file.existed && !file.differs && isLostFile(file.path);
         const bool isSaved = record.backupExisting || file.isSaved || olderRecords_.contains(file.place);
-        const std::string kind = isSaved && !isLost ? "OVER\t" : "CREATE\t";
-        line = kind + file.path + (isLost ? "" : foundLine(file.path, file.existed));
-        if (auto error = actions_.addRecord("FILE", line)) return error;
+        line = LogLine::ofFile(ActionKind::file, isSaved && !isLost, file.path,
+                               isLost ? 0 : foundAt(file.path, file.existed));
+        if (auto error = actions_.add(*line)) return error;
         const bool isOwn = olderFiles_.contains(file.place) && !isOvertaken(file.path);
-        if (file.existed && !file.differs && !isLost && !isOwn)
-            product_.records.found.push_back("FILE\t" + line);
+        if (file.existed && !file.differs && !isLost && !isOwn) product_.records.found.push_back(*line);
     }
     if (file.differs) {
         if (const int error = file.replacement->commit(false)) {
-            if (isLogged) actions_.takeLastBack();
+            if (line) actions_.takeLastBack();
             return TUtils::systemFailure(here, error);
         }
         replaced_.insert(file.path);
-        if (!file.existed && (!isLogged || record.backupExisting))
-            product_.records.newFiles.push_back(file.path);
+        if (!file.existed && (!line || record.backupExisting)) product_.records.newFiles.push_back(file.path);
     }
-    if (isLogged) {
-        overtake(file.path, "FILE\t" + line);
+    if (line) {
+        overtake(file.path, *line);
         logged_.insert(file.place);
     }
     if (record.logKinds & logCleanup) product_.cleanupItems.add(CleanupKind::file, file.path);

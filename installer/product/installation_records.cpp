@@ -25,11 +25,6 @@ namespace {
 
 constexpr const char* here = "Installer::install";
 
-bool isFile(std::string_view line)
-{
-    return line.starts_with("FILE\t") || line.starts_with("SHORTCUT\t");
-}
-
 // With the separator at its end.
 std::string folderOf(const std::string& path)
 {
@@ -38,7 +33,7 @@ std::string folderOf(const std::string& path)
 
 bool areStillThere(const std::string& newFolders)
 {
-    const auto levels = newFoldersOf(newFolders);
+    const auto levels = LogLine(ActionKind::dir, newFolders).newFolders();
     return !levels.empty() && platform::examine(levels.front());
 }
 
@@ -74,7 +69,7 @@ bool InstallationRun::openRecords()
     actions_.printLine(breaksActionLog(finalBackupPath_) ? "" : finalBackupPath_.c_str());
     writeActionLogVariables(product_, actions_);
     for (const std::string& folders : product_.olderFolders)
-        actions_.addRecord("DIR", folders).release();
+        actions_.add(LogLine(ActionKind::dir, folders)).release();
     product_.isLogLost = findLostLog();
     readOlderLog();
     ParsedActionLog own = olderLog_;
@@ -94,8 +89,8 @@ bool InstallationRun::openRecords()
     readOlderInsertions();
     readOlderBackup();
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
-        for (const TUtils::CharString& line : olderLog_[kind])
-            olderFiles_[neighbours_->placeOf(pathIn(line.view()))] = line.view();
+        for (const LogLine& line : olderLog_[kind])
+            olderFiles_.insert_or_assign(neighbours_->placeOf(line.path()), line);
     return true;
 }
 
@@ -147,11 +142,11 @@ void InstallationRun::placeLog()
         const ParsedActionLog unfinished = addUnfinishedLog(log, olderLog_, log_);
         std::ranges::move(Neighbours::findChangesIn(unfinished), std::back_inserter(cutOffChanges_));
         for (const auto& lines : unfinished.lines)
-            for (const TUtils::CharString& line : lines)
-                if (isFile(line.view())) // it isn't in the new log yet
-                    actions_.addForUnfinished(line.c_str());
+            for (const LogLine& line : lines)
+                if (line.isFile()) // it isn't in the new log yet
+                    actions_.addForUnfinished(line);
                 else
-                    actions_.printLine(line.c_str());
+                    actions_.printLine(line.text.c_str());
     }
     const std::string folder = folderOf(path);
     if (createFolder(folder)) return;
@@ -177,7 +172,7 @@ void InstallationRun::noteInstallation()
     if (!platform::examine(log) && !hasUnfinishedLog(log)) folders = product_.system.findNewFolders(log);
     std::erase_if(folders, std::not_fn(areStillThere));
     for (const std::string& record : folders)
-        actions_.addRecord("DIR", record).release();
+        actions_.add(LogLine(ActionKind::dir, record)).release();
     const std::string folder = folderOf(log);
     if (const std::size_t count = missingLevels(folder).size(); count > 0)
         folders.push_back(std::to_string(count) + "\t" + folder);
@@ -237,14 +232,14 @@ void InstallationRun::readOlderLog()
     const bool isRegistered = product_.description.getProductFullname(name) == 0 &&
                               product_.system.getApplicationInstallLog(name.c_str(), registered) &&
                               registered == olderLogPath_;
-    const bool isThere = platform::examine(olderLog_.descriptionPath.view()) ||
+    const bool isThere = platform::examine(olderLog_.descriptionPath) ||
                          platform::examine(descriptionPath_); // somebody has moved the folder
     if (!isRegistered && !isThere) olderLog_ = {};
     nameOlderEdits();
     for (const ActionKind kind : kindsFrom(ActionKind::mount)) {
         if (kind == ActionKind::file || kind == ActionKind::shortcut) continue; // see keepOlderFiles()
-        for (const TUtils::CharString& line : olderLog_[kind])
-            actions_.printLine(line.c_str());
+        for (const LogLine& line : olderLog_[kind])
+            actions_.printLine(line.text.c_str());
     }
 }
 
@@ -254,12 +249,12 @@ bool InstallationRun::isOvertaken(const std::string& path) const
     return older != olderFiles_.end() && neighbours_->hasHeir(older->second);
 }
 
-void InstallationRun::overtake(const std::string& path, const std::string& line)
+void InstallationRun::overtake(const std::string& path, const LogLine& line)
 {
     if (product_.isLogLost) lostFiles_.push_back(path);
     if (!isOvertaken(path)) return;
     const std::string place = neighbours_->placeOf(path);
-    overtakenLines_.push_back(std::exchange(olderFiles_[place], line));
+    overtakenLines_.push_back(std::exchange(olderFiles_.at(place), line));
     olderRecords_.erase(place); // the other product gets it
 }
 
@@ -267,19 +262,17 @@ void InstallationRun::overtake(const std::string& path, const std::string& line)
 // replace the one that has them.
 void InstallationRun::readOlderInsertions()
 {
-    for (const TUtils::CharString& line : olderLog_[ActionKind::modifyFile]) {
-        const std::string record(recordOf(line.view()));
-        const auto lines = olderLog_.insertionOf(record);
-        if (lines && !actions_.addInsertion(record, *lines)) olderLog_.insertions[record] = *lines;
+    for (const LogLine& line : olderLog_[ActionKind::modifyFile]) {
+        const auto lines = olderLog_.insertionOf(line);
+        if (lines && !actions_.addInsertion(line, *lines)) olderLog_.insertions[line.record()] = *lines;
     }
 }
 
 void InstallationRun::keepOlderFiles()
 {
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
-        for (const TUtils::CharString& line : olderLog_[kind])
-            if (!logged_.contains(neighbours_->placeOf(pathIn(line.view()))))
-                actions_.printLine(line.c_str());
+        for (const LogLine& line : olderLog_[kind])
+            if (!logged_.contains(neighbours_->placeOf(line.path()))) actions_.printLine(line.text.c_str());
 }
 
 // An earlier installation may have replaced files whose old content is only there.
@@ -287,7 +280,7 @@ void InstallationRun::readOlderBackup()
 {
     if (finalBackupPath_.empty()) return;
     const bool hasMoved = !platform::examine(finalBackupPath_) && !olderLog_.backupPath.empty();
-    olderBackupPath_ = hasMoved ? std::string(olderLog_.backupPath.view()) : finalBackupPath_;
+    olderBackupPath_ = hasMoved ? olderLog_.backupPath : finalBackupPath_;
     if (olderBackup_.openForRead(olderBackupPath_.c_str()) != 0) return;
     std::vector<BackupFile::Record> records;
     if (!olderBackup_.readRecords(records))
@@ -428,9 +421,8 @@ void InstallationRun::logCleanupItems()
     const auto& older = olderLog_[ActionKind::cleanup];
     for (const std::string& item : product_.cleanupItems.lines()) {
         actions_.nameDisks(item.substr(item.find('\t') + 1));
-        const std::string line = "CLEANUP\t" + item;
-        if (std::ranges::none_of(older, [&](const auto& known) { return known.view() == line; }))
-            actions_.printLine(line.c_str());
+        const LogLine line(ActionKind::cleanup, item);
+        if (std::ranges::count(older, line) == 0) actions_.add(line).release();
     }
 }
 
@@ -500,8 +492,8 @@ ErrorCode InstallationRun::publishRecords()
     if (!overtakenLines_.empty() || !lostFiles_.empty()) {
         settleUnfinished(product_.system, log_);
         neighbours.emplace(product_.system, olderLog_);
-        for (const std::string& line : overtakenLines_)
-            neighbours->takeOver(ActionKind::file, line);
+        for (const LogLine& line : overtakenLines_)
+            neighbours->takeOver(line);
         for (const std::string& file : lostFiles_)
             neighbours->claimLostFile(file, !replaced_.contains(file));
         if (auto error = neighbours->prepare(changes, old)) return error;

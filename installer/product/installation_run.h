@@ -60,7 +60,7 @@ class InstallationRun
                                   std::string_view& text) const;
     void finish(File& file);
     TUtils::ErrorCode replace(File& file);
-    std::string foundLine(const std::string& path, bool existed) const;
+    std::int64_t foundAt(const std::string& path, bool existed) const;
     void backUp(std::vector<File>& batch);
     TUtils::ErrorCode backUp(File& file);
     TUtils::ErrorCode keepForFailure(const File& file);
@@ -88,7 +88,7 @@ class InstallationRun
     template <typename Change>
     void forEachChange(ElementName element, Change change);
     template <typename Change>
-    bool makeLogged(const char* kind, const std::string& record, Change change);
+    bool makeLogged(const LogLine& line, Change change);
     bool isInEnvironment(const char* name, const std::string& text, EnvironmentAction action) const;
     std::string expand(const char* text);
     std::string expandPlace(const char* text); // of a file or folder; empty when it names none
@@ -98,12 +98,12 @@ class InstallationRun
     // changes. lost_changes.cpp
     void removeLostText(const char* name, const std::string& text, EnvironmentAction action);
     bool isLostFile(const std::string& path) const; // that is as this run writes it, and nobody else's
-    std::string claimLost(ActionKind kind, const std::string& record, std::string_view name);
+    LogLine claimLost(const LogLine& line, std::string_view name);
 
     // Another product has come after the earlier installation and replaced its file. This one then comes
     // after that.
     bool isOvertaken(const std::string& path) const;
-    void overtake(const std::string& path, const std::string& line);
+    void overtake(const std::string& path, const LogLine& line);
 
     void keepOlderFiles();
     std::string failedBackup() const; // of what returns as the run has failed
@@ -138,13 +138,13 @@ class InstallationRun
     std::string olderLogPath_, olderBackupPath_;
     std::set<std::string> cutOff_; // logs of this product in other folders, where it was never finished
     ParsedActionLog olderLog_;     // of an earlier installation that is still there
-    std::map<std::string, std::string> olderFiles_; // its lines for them and for shortcuts, by place
+    std::map<std::string, LogLine> olderFiles_; // its lines for them and for shortcuts, by place
     BackupFile olderBackup_;
     std::unordered_map<std::string, BackupFile::Record> olderRecords_; // by place
     std::vector<LaterChange> cutOffChanges_;     // in text files, by runs that were cut off
     std::optional<Neighbours> neighbours_;       // as they were at the start
     std::vector<std::string> lostFiles_;         // in the place of those whose log is lost
-    std::vector<std::string> overtakenLines_;    // of the older log
+    std::vector<LogLine> overtakenLines_;        // of the older log
     std::set<std::string> replaced_;             // by this run
     std::map<std::uint64_t, std::string> disks_; // that it writes to, with a folder on each
 };

@@ -32,11 +32,12 @@ ErrorCode initValuesFromLogFile(Product& product)
         return ErrorCode::make(
             here, -1, "ERROR: Could not initialize values from log file, because the log is not parsed!");
     }
-    for (const TUtils::CharString& line : product.log[ActionKind::var]) {
+    for (const LogLine& line : product.log[ActionKind::var]) {
         std::string name, value;
-        if (!splitVariable(line.view(), name, value)) {
-            return ErrorCode::make(
-                here, -1, "ERROR: Format error in variable format in log file (Read buff: %s)", line.c_str());
+        if (!splitVariable(line.text, name, value)) {
+            return ErrorCode::make(here, -1,
+                                   "ERROR: Format error in variable format in log file (Read buff: %s)",
+                                   line.text.c_str());
         }
         // What this installer wrote is a value, whatever it looks like.
         product.description.variables.setVariable(name.c_str(), value.c_str(), nullptr,
@@ -74,15 +75,11 @@ ErrorCode initValuesFromLogWrapper(Product& product)
     if (auto error = parseInstallationLog(product, path.c_str())) return error;
     // What that run found out about itself says nothing about this one.
     const auto findings = product.description.findings();
-    TUtils::CharStringArray& lines = product.log[ActionKind::var];
-    TUtils::CharStringArray choices;
-    for (const TUtils::CharString& line : lines) {
+    std::erase_if(product.log[ActionKind::var], [&](const LogLine& line) {
         std::string variable, value;
-        splitVariable(line.view(), variable, value);
-        if (std::ranges::none_of(findings, [&](const auto& name) { return name.view() == variable; }))
-            choices.append(line);
-    }
-    lines = std::move(choices);
+        splitVariable(line.text, variable, value);
+        return std::ranges::any_of(findings, [&](const auto& name) { return name.view() == variable; });
+    });
     ErrorCode error = initValuesFromLogFile(product);
     product.log = {};
     product.isInstalled = false;
@@ -98,7 +95,7 @@ std::string findOlderLog(Product& product)
         !product.system.getApplicationInstallLog(name.c_str(), log) || readActionLog(log.c_str(), named))
         return {};
     product.description.getUninstallXmlFile(description);
-    const auto own = platform::examine(description), found = platform::examine(named.descriptionPath.view());
+    const auto own = platform::examine(description), found = platform::examine(named.descriptionPath);
     return own && found && own->identity == found->identity ? log : std::string();
 }
 
@@ -115,7 +112,7 @@ void initUninstallFromLog(Product& product, PConsole* console)
     const auto step = [&](const char* text) { PConsole::print(console, "Uninstall: %s", text); };
     if (!product.isInstalled) throw InstallerError("ERROR: Uninstallation action file is NOT opened!");
     step("Reading installation file");
-    const std::string path(product.log.descriptionPath.view());
+    const std::string& path = product.log.descriptionPath;
     if (!TUtils::fileExists(path.c_str()))
         throw InstallerError("ERROR: Unable to read installation file %s (error: %s)!", path.c_str(),
                              "it is missing");

@@ -1,9 +1,7 @@
 #include "installer/product/neighbours.h"
-#include "installer/records/logged_settings.h"
 #include "installer/records/saved_product.h"
 #include "installer/system/file_copy.h"
 #include "installer/system/file_modification.h"
-#include "installer/system/undo_record.h"
 
 #include <algorithm>
 #include <functional>
@@ -13,6 +11,18 @@
 using TUtils::ErrorCode;
 
 // Products change files that another one has put in the place of somebody's own.
+
+LaterChange LaterChange::of(const LogLine& line)
+{
+    LaterChange change = {.path = line.path(), .value = line.setting(), .text = line.listedText()};
+    if (line.kind == ActionKind::modifyFile) change.lines = readInsertions(line.linesPath()).value_or("");
+    return change;
+}
+
+bool LaterChange::isKnown() const
+{
+    return value ? value->written.has_value() : text ? text->isNew : !lines.empty();
+}
 
 void Neighbours::takeBack(const LaterChange& change, const std::string& copy,
                           const std::vector<std::string>& others) const
@@ -49,17 +59,12 @@ std::vector<LaterChange> Neighbours::findLaterChangesIn(const std::string& conte
                                                         std::int64_t before) const
 {
     std::vector<LaterChange> changes, own;
-    const auto [first, last] = edits_.equal_range(placeOf(record.path));
-    for (auto edit = first; edit != last; ++edit) {
-        const LogLine& line = edit->second.line;
-        LaterChange change = {record.path, {}, {}};
-        change.isOurs = !edit->second.log;
-        if (line.kind == ActionKind::ini)
-            change.value = SettingChange::read(SettingChange::Kind::ini, recordOf(line.text));
-        else
-            change.lines = readInsertions(std::string(fieldsOf(line.text).back())).value_or("");
-        const bool isValue = change.value && change.value->written && change.value->time < before;
-        if (isValue || !change.lines.empty()) (change.isOurs ? own : changes).push_back(std::move(change));
+    for (const Edit& edit : allAt(record.path, edits_)) {
+        LaterChange change = LaterChange::of(edit.line);
+        change.path = record.path;
+        change.isOurs = !edit.log;
+        const bool isLater = change.value && change.value->time >= before;
+        if (change.isKnown() && !isLater) (change.isOurs ? own : changes).push_back(std::move(change));
     }
     for (const LaterChange& change : ours)
         if (placeOf(change.path) == placeOf(record.path)) changes.emplace_back(change).isOurs = true;
@@ -141,28 +146,12 @@ bool Neighbours::isThere(const LaterChange& change) const
 std::vector<LaterChange> Neighbours::findChangesSince(std::int64_t time) const
 {
     std::vector<LaterChange> changes;
-    const auto add = [&](const LogLine& line) {
-        LaterChange change;
-        const std::string_view record = recordOf(line.text);
-        if (line.kind == ActionKind::modifyFile) {
-            change.path = fieldsOf(line.text)[2];
-            change.lines = readInsertions(std::string(fieldsOf(line.text).back())).value_or("");
-            if (change.lines.empty()) return;
-        } else if (line.kind == ActionKind::env && ListedText::read(record)) {
-            change.text = ListedText::read(record);
-            if (!change.text->isNew) return;
-        } else {
-            change.value = SettingChange::read(settingKindOf(*line.kind), record);
-            if (!change.value || !change.value->written || change.value->time <= time) return;
-            if (line.kind == ActionKind::ini) change.path = change.value->place[0];
+    for (const Neighbour& log : logs_)
+        for (const LogLine& line : log.lines()) {
+            LaterChange change = LaterChange::of(line);
+            const bool isEarlier = change.value && change.value->time <= time;
+            if (change.isKnown() && !isEarlier && isThere(change)) changes.push_back(std::move(change));
         }
-        if (isThere(change)) changes.push_back(std::move(change));
-    };
-    for (const InstalledLog& log : logs_)
-        for (const LogLine& line : log.lines())
-            if (line.kind == ActionKind::ini || line.kind == ActionKind::modifyFile ||
-                line.kind == ActionKind::env || line.kind == ActionKind::regVal)
-                add(line);
     std::ranges::stable_sort(
         changes, {}, [](const LaterChange& change) { return change.value ? change.value->time : INT64_MAX; });
     return changes;
@@ -172,15 +161,10 @@ std::vector<LaterChange> Neighbours::findChangesIn(const ParsedActionLog& log)
 {
     std::vector<LaterChange> changes;
     for (const ActionKind kind : {ActionKind::ini, ActionKind::modifyFile})
-        for (const TUtils::CharString& line : log[kind]) {
-            const std::string record(recordOf(line.view()));
-            LaterChange change = {changedPath(kind, record), {}, {}};
-            if (kind == ActionKind::ini)
-                change.value = SettingChange::read(SettingChange::Kind::ini, record);
-            else
-                change.lines = log.insertionOf(record).value_or("");
-            const bool isKnown = change.value ? change.value->written.has_value() : !change.lines.empty();
-            if (isKnown) changes.push_back(std::move(change));
+        for (const LogLine& line : log[kind]) {
+            LaterChange change = LaterChange::of(line);
+            if (kind == ActionKind::modifyFile) change.lines = log.insertionOf(line).value_or("");
+            if (change.isKnown()) changes.push_back(std::move(change));
         }
     return changes;
 }
@@ -205,11 +189,8 @@ void Neighbours::repeatBefore(const std::vector<LaterChange>& later, const std::
 
 void Neighbours::leaveBelow(const std::string& path, const std::string& oldFile, std::int64_t time)
 {
-    const Line heir = findHeir("FILE\tOVER\t" + path + WrittenLine{time, {"found", path}}.text());
-    if (!heir.log) return;
-    const std::string_view line = firstLineOf(heir.line->text);
-    changedOldFiles_[heir.log][std::string(splitRecord(recordOf(line)).second)].push_back(
-        {.path = path, .oldFile = oldFile});
+    const Line heir = findHeir(LogLine::ofFile(ActionKind::file, true, path, time));
+    if (heir.log) heir.log->changedOldFiles[heir->path()].push_back({.path = path, .oldFile = oldFile});
 }
 
 void Neighbours::repeatMissing(std::vector<LaterChange> changes)
@@ -248,48 +229,32 @@ void Neighbours::repeatInRegistry(const LaterChange& change)
 // In the logs of all who have made it.
 void Neighbours::noteRepeated(const SettingChange& value, const std::string& record)
 {
-    for (const ActionKind kind : {ActionKind::ini, ActionKind::env, ActionKind::regVal}) {
-        if (settingKindOf(kind) != value.kind) continue;
-        forEach(kind, [&](Line line, std::string_view text) {
-            const auto other = SettingChange::read(value.kind, recordOf(text));
-            if (other && other->isSamePlace(value) && other->time == value.time)
-                line.log->setRecord(*line.line, record);
-            return true;
-        });
-    }
+    for (const auto& [line, change] : settingsAt(value))
+        if (change.time == value.time) line.setRecord(record);
 }
 
 void Neighbours::takeFromOldFiles(const LaterChange& change)
 {
-    const auto [first, last] = files_.equal_range(placeOf(change.path));
-    for (auto file = first; file != last; ++file) {
-        const InstalledLog* const log = file->second.log;
-        const std::string_view line = file->second.line->text;
-        const auto found = WrittenLine::find(line);
-        const bool isLater = found && (!change.value || found->time > change.value->time);
-        if (!isLater || !isInBackup(line) || !platform::examine(log->backupPath())) continue;
-        const std::string path(splitRecord(recordOf(firstLineOf(line))).second);
-        changedOldFiles_[log][path].push_back(change);
-    }
+    for (const Line& file : allAt(change.path, files_))
+        if (file->time() > (change.value ? change.value->time : 0) && file->isInBackup() &&
+            platform::examine(file.log->backupPath()))
+            file.log->changedOldFiles[file->path()].push_back(change);
 }
 
 // A file that the heir has found as this product has left it goes from there whole, and the old one comes.
 // What others had changed in it before the heir replaced it goes over to the old one.
-ErrorCode Neighbours::changeBackup(InstalledLog& log, RecordChanges& changes)
+ErrorCode Neighbours::changeBackup(Neighbour& heir, RecordChanges& changes)
 {
-    const std::string backup = log.backupPath();
-    const BackupFile::Inheritance& inherited = heirs_[&log];
-    OldFileChanges& ours = changedOldFiles_[&log];
+    const std::string& backup = heir.backupPath();
+    const BackupFile::Inheritance& inherited = heir.inherited;
+    OldFileChanges& ours = heir.changedOldFiles;
     OldFileChanges others;
     BackupFile own;
     std::vector<BackupFile::Record> records;
     if (own.openForRead(ownBackup_.c_str()) == 0) own.readRecords(records);
     const auto foundAt = [&](const std::string& path) { // by this product, if the heir has taken that over
-        const auto [first, last] = files_.equal_range(placeOf(path));
-        const auto line =
-            std::find_if(first, last, [&](const auto& file) { return file.second.log == &log; });
-        const auto found = WrittenLine::find(line->second.line->text);
-        return found ? found->time : 0;
+        const auto files = allAt(path, files_);
+        return (*std::ranges::find(files, &heir, &Line::log))->time();
     };
     const auto edit = [&](const std::string& path, const std::string& copy) {
         const auto file = inherited.find(path);

@@ -2,7 +2,6 @@
 
 #include "installer/product/installation_run.h"
 #include "installer/product/unfinished_runs.h"
-#include "installer/records/logged_settings.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/environment_script.h"
 #include "installer/system/path_list.h"
@@ -39,15 +38,15 @@ bool InstallationRun::isLostFile(const std::string& path) const
     return product_.isLogLost && neighbours_->isLostFileNew(path);
 }
 
-std::string InstallationRun::claimLost(ActionKind kind, const std::string& record, std::string_view name)
+LogLine InstallationRun::claimLost(const LogLine& line, std::string_view name)
 {
-    auto change = SettingChange::read(settingKindOf(kind), record);
-    if (!product_.isLogLost || !change || change->place.back() != name) return record;
-    claimLostChange(product_, kind, *change);
-    return change->record();
+    auto change = line.setting();
+    if (!product_.isLogLost || !change || change->place.back() != name) return line;
+    claimLostChange(product_, *change);
+    return LogLine(*line.kind, change->record());
 }
 
-void claimLostChange(Product& product, ActionKind kind, SettingChange& change)
+void claimLostChange(Product& product, SettingChange& change)
 {
     if (!product.isLogLost || !change.written) return;
     ParsedActionLog own;
@@ -56,7 +55,7 @@ void claimLostChange(Product& product, ActionKind kind, SettingChange& change)
     const ChangeLock lock;
     settleUnfinished(product.system, product.settings.log);
     Neighbours neighbours(product.system, own);
-    neighbours.claimLost(kind, change);
+    neighbours.claimLost(change);
     if (const auto error = neighbours.save(product.changedRecords.get()))
         PConsole::print(product.settings.log, "ERROR: Leaving %s to other products: %s",
                         change.name().c_str(), error.toString().c_str());

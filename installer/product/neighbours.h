@@ -3,17 +3,17 @@
 #include "installer/product/product.h"
 #include "installer/records/backup_file.h"
 #include "installer/records/installed_log.h"
-#include "installer/system/setting_change.h"
 
 #include <set>
 
 class ChangedRecords;
 class RecordChanges;
-struct ListedText;
 
 // Of a text file: a value of an INI file, or else lines that were added. Without a path, of the registry: a
 // value, or else a text in the list that a variable has.
 struct LaterChange {
+    static LaterChange of(const LogLine& line);
+    bool isKnown() const; // what was written or added
     std::string path;
     std::optional<SettingChange> value;
     std::string lines;
@@ -25,6 +25,13 @@ struct LaterChange {
 // The other products that are installed. What one that goes shares with them stays and is theirs from then
 // on: their logs say so, and what was there before it is what they bring back. So whoever goes last leaves
 // the machine as the first has found it.
+//
+// For example, A has replaced somebody's file, and B has replaced A's. This is what their records say:
+//
+//   A   FILE <tab> OVER <tab> /x   WROTE <tab> 5 …   the backup has somebody's file
+//   B   FILE <tab> OVER <tab> /x   WROTE <tab> 8 …   the backup has A's
+//
+// When A goes, B's line gets A's time, and B's backup has somebody's file.
 //
 // A product that is put over itself goes and comes again where others have replaced its files since.
 class Neighbours
@@ -49,10 +56,10 @@ class Neighbours
                                const std::map<std::string, std::string>& reasons) const;
     // For each line of the log, the last one first, and for folders, registry keys and ports after all
     // others. Returns what others need, which isn't taken back then.
-    std::string takeOver(ActionKind kind, std::string_view line);
+    std::string takeOver(const LogLine& line);
     // This installation writes what one has written whose log is lost. Others take that over, and the change
     // gets the old value that they tell of.
-    void claimLost(ActionKind kind, SettingChange& change);
+    void claimLost(SettingChange& change);
     // The same for a file. It `isThere` when this installation has found it as it writes it.
     void claimLostFile(const std::string& path, bool isThere);
     bool isLostFileNew(const std::string& path) const { return !findLostPlace(path).before.log; }
@@ -72,7 +79,7 @@ class Neighbours
     std::string placeOf(std::string_view path) const;
     bool haveFile(const std::string& place) const { return files_.contains(place); }
     // Of a line for a file or a shortcut: another product has found it there, and may have replaced it.
-    bool hasHeir(std::string_view line) const { return findHeir(line).log; }
+    bool hasHeir(const LogLine& line) const { return findHeir(line).log; }
     // The groups of lines that other products have added to this file.
     std::vector<std::string> insertionsInto(const std::string& path) const;
     // All that makes the difference between what has replaced an old file and what is there now, the first
@@ -109,17 +116,26 @@ class Neighbours
     std::int64_t newestTime() const { return newestTime_; }
 
   private:
-    struct Line {
-        InstalledLog* log = nullptr;
-        LogLine* line = nullptr;
-    };
-
-    struct Edit {                // of a text file: a value, or lines
-        const InstalledLog* log; // none for this product
-        LogLine line;            // as it was before it took anything over
-    };
-
     using OldFileChanges = std::map<std::string, std::vector<LaterChange>>; // the last one first
+
+    // With what it gets of this product's.
+    struct Neighbour : InstalledLog {
+        BackupFile::Inheritance inherited;
+        OldFileChanges changedOldFiles; // in its backup, where they are to be taken back
+        bool getsAnything() const { return isChanged() || !inherited.empty() || !changedOldFiles.empty(); }
+    };
+
+    struct Line {
+        Neighbour* log = nullptr;
+        LogLine* line = nullptr;
+        const LogLine* operator->() const { return line; }
+        void setRecord(std::string_view record) const { log->setRecord(*line, record); }
+    };
+
+    struct Edit {             // of a text file: a value, or lines
+        const Neighbour* log; // none for this product
+        LogLine line;         // as it was before it took anything over
+    };
 
     // Of a file that this installation has written, as one has done whose log is lost.
     struct LostPlace {
@@ -127,52 +143,47 @@ class Neighbours
         bool hasNext = false; // others have found it there
     };
 
-    std::string take(ActionKind kind, std::string_view line);
-    Line findHeir(std::string_view line) const;
+    std::vector<Line> linesOf(ActionKind kind);
+    // What a map has for this file, whatever name it has here.
+    template <typename Value>
+    auto allAt(const std::string& path, const std::multimap<std::string, Value>& places) const
+    {
+        const auto [first, last] = places.equal_range(placeOf(path));
+        return std::ranges::subrange(first, last) | std::views::values;
+    }
+    std::vector<std::pair<Line, SettingChange>> settingsAt(const SettingChange& place);
+    std::string take(const LogLine& line);
+    Line findHeir(const LogLine& line) const;
     LostPlace findLostPlace(const std::string& path) const;
     std::optional<ContentSum> contentLeftBy(Line product, const std::string& path) const;
     void repeatInRegistry(const LaterChange& change);
     void noteRepeated(const SettingChange& value, const std::string& record);
-    template <typename Use>
-    void forEach(ActionKind kind, Use use) // until it returns false, in each log
-    {
-        for (InstalledLog& log : logs_)
-            for (LogLine& line : log.lines())
-                if (line.kind == kind && !use(Line{&log, &line}, line.text)) break;
-    }
-    // With its backup.
-    bool isChanged(const InstalledLog& log) const
-    {
-        return log.isChanged() || changedOldFiles_.contains(&log);
-    }
-    TUtils::ErrorCode changeBackup(InstalledLog& log, RecordChanges& changes);
+    TUtils::ErrorCode changeBackup(Neighbour& heir, RecordChanges& changes);
     std::vector<LaterChange> findLaterChangesIn(const std::string& content, const BackupFile::Record& record,
                                                 const std::vector<LaterChange>& ours,
                                                 std::int64_t before) const;
     void takeBack(const LaterChange& change, const std::string& copy,
                   const std::vector<std::string>& others) const;
     LaterChange takeLastBack(std::vector<LaterChange>& changes, const std::string& copy) const;
-    std::string takeSetting(ActionKind kind, const SettingChange& gone);
+    std::string takeSetting(const SettingChange& gone);
     void takeSection(const SettingChange& gone);
     std::string takeText(const ListedText& gone);
     std::string textWithoutAdded(const std::string& variable) const;
     bool returnsWithOld(const ListedText& gone) const;
     std::string takeList(const SettingChange& gone);
-    std::string takeFile(std::string_view line);
-    std::string takePort(std::string_view line);
-    void takeFolders(std::string_view line);
-    void takeKeys(std::string_view line);
+    std::string takeFile(const LogLine& gone);
+    std::string takePort(const LogLine& line);
+    void takeFolders(const LogLine& line);
+    void takeKeys(const LogLine& line);
 
     SystemOperations& system_;
-    std::vector<InstalledLog> logs_;
+    std::vector<Neighbour> logs_;
     std::optional<InstalledLog> own_;
     std::string ownBackup_;
     mutable std::map<std::string, std::string> folders_; // without links, by the names that logs give them
     std::multimap<std::string, Line> files_;             // with shortcuts
-    std::multimap<std::string, InstalledLog*> places_;   // all that lies in some folder
+    std::multimap<std::string, Neighbour*> places_;      // all that lies in some folder
     std::multimap<std::string, Edit> edits_;
-    std::map<InstalledLog*, BackupFile::Inheritance> heirs_;
-    std::map<const InstalledLog*, OldFileChanges> changedOldFiles_;
     std::vector<SettingChange> gone_; // of this product, the last one first
     std::set<std::string> inheritedFiles_;
     const bool isRestoring_;

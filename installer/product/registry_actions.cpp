@@ -133,7 +133,7 @@ bool RegistryAction::addValue()
     change.time = currentTime();
     logNewKeys(created);
     if (!done || !isLogged_) return done;
-    claimLostChange(product_, ActionKind::regVal, change); // not the key: an empty one may be somebody's own
+    claimLostChange(product_, change); // not the key: an empty one may be somebody's own
     registryLog_.addValue(change);
     return done;
 }

@@ -16,26 +16,26 @@ RegistryLog::RegistryLog(Product& product) : product_(product)
 
 void RegistryLog::addKeys(int count, const std::string& place, const std::string& path)
 {
-    lines_.push_back("REGKEY\t" + std::to_string(count) + "\t" + place + "\t" + path);
+    lines_.emplace_back(ActionKind::regKey, std::to_string(count) + "\t" + place + "\t" + path);
 }
 
 void RegistryLog::addValue(const SettingChange& change)
 {
-    const std::string record = change.record();
-    if (!change.isNothingNew() || !isThere(record)) lines_.push_back("REGVAL\t" + record);
+    const LogLine line(ActionKind::regVal, change.record());
+    if (!change.isNothingNew() || !isThere(line)) lines_.push_back(line);
 }
 
-bool RegistryLog::isThere(const std::string& record)
+bool RegistryLog::isThere(const LogLine& line)
 {
     if (!present_) readActionLog(path_.c_str(), present_.emplace()).release();
-    return isLoggedAlready(*present_, ActionKind::regVal, record);
+    return isLoggedAlready(*present_, line);
 }
 
 int RegistryLog::commit(platform::registry_transaction& transaction)
 {
     if (product_.openLog) {
-        for (const std::string& line : lines_)
-            product_.openLog->printLine(line.c_str());
+        for (const LogLine& line : lines_)
+            product_.openLog->printLine(line.text.c_str());
         if (!lines_.empty()) product_.openLog->flush().release();
         const int error = product_.openLog->getError() ? EIO : transaction.commit();
         if (error != 0) product_.openLog->takeLastBack(static_cast<int>(lines_.size()));
@@ -45,8 +45,8 @@ int RegistryLog::commit(platform::registry_transaction& transaction)
     if (lines_.empty() || InstallerFileUtils::readFileBuf(path_.c_str(), old, PFileStream::own))
         return transaction.commit();
     std::string text(old.view());
-    for (const std::string& line : lines_)
-        text += line + "\r\n";
+    for (const LogLine& line : lines_)
+        text += line.text + "\r\n";
     int error = writeRecord(path_, text);
     if (error != 0) return error;
     error = transaction.commit();

@@ -15,10 +15,10 @@ class RegistryLog
     int commit(platform::registry_transaction& transaction);
 
   private:
-    bool isThere(const std::string& record);
+    bool isThere(const LogLine& line);
 
     Product& product_;
     std::string path_; // may be empty
     std::optional<ParsedActionLog> present_;
-    std::vector<std::string> lines_;
+    std::vector<LogLine> lines_;
 };

@@ -8,7 +8,6 @@
 #include "installer/system/environment_script.h"
 #include "installer/system/file_modification.h"
 #include "installer/system/path_list.h"
-#include "installer/system/port_record.h"
 #include "installer/system/registry_values.h"
 #include "platform/path.h"
 #include "platform/registry.h"
@@ -109,9 +108,9 @@ void InstallationRun::forEachChange(ElementName element, Change change)
 
 // The log names a change before it is made. So it can be taken back when the installation is cut off.
 template <typename Change>
-bool InstallationRun::makeLogged(const char* kind, const std::string& record, Change change)
+bool InstallationRun::makeLogged(const LogLine& line, Change change)
 {
-    if (actions_.addRecord(kind, record) || actions_.flush()) return false;
+    if (actions_.add(line) || actions_.flush()) return false;
     if (change()) return true;
     actions_.takeLastBack();
     return false;
@@ -123,14 +122,15 @@ bool InstallationRun::isInEnvironment(const char* name, const std::string& text,
                                       EnvironmentAction action) const
 {
     if (action == EnvironmentAction::remove) return false;
-    const std::string added = squeezePathList(text), record = std::string("ENV\tADD\t") + name + "\t";
-    const auto isAdded = [&](const TUtils::CharString& line) {
+    const std::string added = squeezePathList(text);
+    const auto isAdded = [&](const LogLine& line) {
         if (action == EnvironmentAction::replace) {
-            const auto change = SettingChange::read(SettingChange::Kind::variable, recordOf(line.view()));
+            const auto change = line.setting();
             return change && change->place[0] == name && change->written &&
                    registryValueOf(*change->written).data == text;
         }
-        return line.view().starts_with(record) && squeezePathList(line.view().substr(record.size())) == added;
+        const auto listed = line.listedText();
+        return listed && listed->isNew && listed->variable == name && squeezePathList(listed->text) == added;
     };
     platform::registry_value value;
     return std::ranges::any_of(olderLog_[ActionKind::env], isAdded) &&
@@ -174,9 +174,9 @@ bool InstallationRun::updateEnvironment()
         const int flags = (isPath ? 1 : 0) | (expandable ? 2 : 0);
         bool isChanged =
             product_.system.changeEnvironmentVariable(name, value.c_str(), action, &undo, &ui_, flags);
-        if (isChanged && isLogged && !isLoggedAlready(olderLog_, ActionKind::env, undo.view())) {
-            const std::string record = claimLost(ActionKind::env, std::string(undo.view()), name);
-            if (auto error = actions_.addRecord("ENV", record)) {
+        const LogLine line(ActionKind::env, undo.view());
+        if (isChanged && isLogged && !isLoggedAlready(olderLog_, line)) {
+            if (auto error = actions_.add(claimLost(line, name))) {
                 product_.system.undoEnvironmentChange(undo.c_str(), nullptr);
                 isChanged = false;
             } else {
@@ -219,9 +219,9 @@ bool InstallationRun::updateIniFiles()
         bool isLogged = false;
         const auto others = changesInOurs(file);
         const auto log = [&](const std::string& undo) {
-            return isLoggedAlready(olderLog_, ActionKind::ini, undo) ||
-                   (isLogged = !actions_.addRecord("INI", claimLost(ActionKind::ini, undo, key)) &&
-                               !actions_.flush());
+            const LogLine line(ActionKind::ini, undo);
+            return isLoggedAlready(olderLog_, line) ||
+                   (isLogged = !actions_.add(claimLost(line, key)) && !actions_.flush());
         };
         if (product_.system.changeIniFile(file.c_str(), section.c_str(), key.c_str(), value.c_str(), log,
                                           &ui_, isPath, expand(child.get("BeforeKey")).c_str())) {
@@ -257,19 +257,21 @@ void InstallationRun::nameOlderEdits()
     for (const DescriptionElement& list : product_.description.all("ModifyFiles"))
         for (const DescriptionElement& child : list.children())
             named.insert(absolutePath(expand(child.get("Path"))));
-    const auto rename = [&](std::string text, const std::string& old) {
+    const auto rename = [&](LogLine line) {
+        const std::string old = line.path();
+        std::string& text = line.text;
         const std::size_t name = std::min(old.rfind('/'), old.size());
         const std::string place = platform::real_folder(old.substr(0, name)) + old.substr(name);
-        if (place == old || !named.contains(place)) return text;
+        if (place == old || !named.contains(place)) return line;
         for (std::size_t at = 0; (at = text.find("\t" + old + "\t", at)) != text.npos; at += place.size() + 1)
             text.replace(at + 1, old.size(), place);
-        return text;
+        return line;
     };
     for (const ActionKind kind : {ActionKind::ini, ActionKind::modifyFile})
-        for (TUtils::CharString& line : olderLog_[kind])
-            line = rename(std::string(line.view()), changedPath(kind, recordOf(line.view())));
+        for (LogLine& line : olderLog_[kind])
+            line = rename(line);
     for (const auto& [record, lines] : std::exchange(olderLog_.insertions, {}))
-        olderLog_.insertions[rename(record, changedPath(ActionKind::modifyFile, record))] = lines;
+        olderLog_.insertions[rename(LogLine(ActionKind::modifyFile, record)).record()] = lines;
 }
 
 bool InstallationRun::modifyFiles()
@@ -286,30 +288,28 @@ bool InstallationRun::modifyFiles()
         if (const std::string objection = lines ? "" : objectionTo(source); !objection.empty())
             fail("ERROR: " + objection);
         // What an earlier installation has added there isn't added again.
-        const auto isSame = [&](const TUtils::CharString& line) {
-            const auto fields = fieldsOf(line.view());
-            if (fields.size() < 4 || neighbours_->placeOf(fields[2]) != neighbours_->placeOf(path))
-                return false;
-            return neighbours_->placeOf(fields[3]) == neighbours_->placeOf(source) ||
-                   olderLog_.insertionOf(std::string(recordOf(line.view()))) == lines;
+        const auto isSame = [&](const LogLine& line) {
+            return neighbours_->placeOf(line.path()) == neighbours_->placeOf(path) &&
+                   (neighbours_->placeOf(line.linesPath()) == neighbours_->placeOf(source) ||
+                    olderLog_.insertionOf(line) == lines);
         };
         const auto& older = olderLog_[ActionKind::modifyFile];
-        const auto* logged = std::ranges::find_if(older, isSame);
+        const auto logged = std::ranges::find_if(older, isSame);
         const bool isLogged = logged != older.end();
-        const std::string record =
-            isLogged ? std::string(recordOf(logged->view())) : "ADDAFTER\t" + path + "\t" + source;
+        const LogLine line =
+            isLogged ? *logged : LogLine(ActionKind::modifyFile, "ADDAFTER\t" + path + "\t" + source);
         const std::vector<std::string> others = neighbours_->insertionsInto(path);
         const auto inOurs = changesInOurs(path);
-        if (isLogged) removeInsertedLines(path, olderLog_.insertions[record], others);
+        if (isLogged) removeInsertedLines(path, olderLog_.insertions[line.record()], others);
         if (product_.isLogLost && lines) removeInsertedLines(path, *lines, others); // see lost_changes.cpp
-        if (lines && actions_.addInsertion(record, *lines)) lines.reset(); // nothing could take them back
+        if (lines && actions_.addInsertion(line, *lines)) lines.reset(); // nothing could take them back
 
         // Taken back twice, it would cost the file's owner lines that are the same.
         const auto change = [&] { return product_.system.modifyFileAddAfter(path.c_str(), lines, &ui_); };
-        const bool isChanged = isLogged ? change() : makeLogged("MODIFYFILE", record, change);
+        const bool isChanged = isLogged ? change() : makeLogged(line, change);
         if (isChanged && inOurs) noteInstalled(path, *inOurs);
         if (!isChanged) {
-            actions_.addRecord("MODIFYFILE", "").release();
+            actions_.add(LogLine(ActionKind::modifyFile, "")).release();
             PConsole::print(log_, "ERROR: Modifying files: \"%s\"", path.c_str());
         }
         done = done && isChanged;
@@ -370,18 +370,18 @@ bool InstallationRun::createShortcut(const Shortcut& shortcut)
         return !(isReplaced && (backup_.addFile(shortcut.path.c_str(), nullptr) || backup_.flush())) &&
                product_.system.createShortcut(shortcut, &ui_);
     };
-    const bool isSaved = isReplaced || (isOwn && isInBackup(older->second));
-    const std::string record =
-        (isSaved ? "OVER\t" : "CREATE\t") + shortcut.path + foundLine(shortcut.path, isReplaced);
+    const bool isSaved = isReplaced || (isOwn && older->second.isInBackup());
+    const LogLine line =
+        LogLine::ofFile(ActionKind::shortcut, isSaved, shortcut.path, foundAt(shortcut.path, isReplaced));
     const auto old = sumOfFile(shortcut.path.c_str());
-    if (!makeLogged("SHORTCUT", record, create)) return false;
+    if (!makeLogged(line, create)) return false;
     if (const auto saved = olderRecords_.find(place); saved != olderRecords_.end())
         saved->second.path = shortcut.path; // as the new log names it
-    overtake(shortcut.path, "SHORTCUT\t" + record);
+    overtake(shortcut.path, line);
     logged_.insert(place);
     noteInstalled(shortcut.path);
     if (isReplaced && old == sumOfFile(shortcut.path.c_str()) && isLostFile(shortcut.path))
-        actions_.addRecord("SHORTCUT", "CREATE\t" + shortcut.path).release();
+        actions_.add(LogLine::ofFile(ActionKind::shortcut, false, shortcut.path)).release();
     return true;
 }
 
@@ -410,8 +410,8 @@ bool InstallationRun::createShortcuts()
 bool InstallationRun::isPortLogged(std::string_view record) const
 {
     const auto port = PortRecord::read(record);
-    return std::ranges::any_of(olderLog_[ActionKind::firewall], [&](const TUtils::CharString& line) {
-        const auto other = PortRecord::read(recordOf(line.view()));
+    return std::ranges::any_of(olderLog_[ActionKind::firewall], [&](const LogLine& line) {
+        const auto other = line.port();
         return other && port && other->port == port->port &&
                (port->opened.empty() || (other->opened == port->opened && other->name == port->name));
     });
@@ -436,7 +436,7 @@ bool InstallationRun::updateFirewall()
             result = product_.system.addFirewallPort(port, &undo);
             const std::string record = neighbours_->withoutTheirPort(undo.view());
             const bool isNew = result == FirewallResult::done && !isPortLogged(record);
-            if (isNew && actions_.addRecord("FIREWALL", record)) {
+            if (isNew && actions_.add(LogLine(ActionKind::firewall, record))) {
                 product_.system.undoFirewallEntry(record.c_str(), nullptr);
                 result = FirewallResult::failed;
             }
@@ -448,7 +448,8 @@ bool InstallationRun::updateFirewall()
             std::string path = expand(child.get("Target"));
             TUtils::editText(path, TUtils::cleanPath);
             result = product_.system.addFirewallApplication(path.c_str(), child.text());
-            if (result == FirewallResult::done && actions_.add({"FIREWALL", "APP", path})) {
+            if (result == FirewallResult::done &&
+                actions_.add(LogLine(ActionKind::firewall, "APP\t" + path))) {
                 product_.system.removeFirewallApplication(path.c_str());
                 result = FirewallResult::failed;
             }

@@ -46,7 +46,7 @@ Restored restoreUnfinished(SystemOperations& system, const std::string& log, con
 {
     ParsedActionLog unfinished;
     if (hasUnfinishedLog(log)) readActionLog(unfinishedLogOf(log).c_str(), unfinished).release();
-    const std::string place = backup.empty() ? std::string(unfinished.backupPath.view()) : backup;
+    const std::string& place = backup.empty() ? unfinished.backupPath : backup;
     const std::string path = place + BackupFile::unfinished;
     if (place.empty()) return Restored::done;
     if (!isOwnRecord(path)) {
@@ -80,7 +80,7 @@ Restored restoreUnfinished(SystemOperations& system, const std::string& log, con
         if (other == log || !hasUnfinishedLog(other) ||
             readActionLog(unfinishedLogOf(other).c_str(), theirs) || theirs.backupPath.empty())
             continue;
-        const std::string part = std::string(theirs.backupPath.view()) + BackupFile::unfinished;
+        const std::string part = theirs.backupPath + BackupFile::unfinished;
         const bool goesOn = !SavedProduct::isAbandoned(part);
         const auto isLast = [&](const std::string& file) {
             return !goesOn && !installed.haveFile(installed.placeOf(file));
@@ -91,8 +91,7 @@ Restored restoreUnfinished(SystemOperations& system, const std::string& log, con
     }
     // Each of two that were cut off may have replaced files of the other: the rest returns all the same.
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
-        for (int i = unfinished[kind].length() - 1; i >= 0; --i)
-            if (waiting.contains(pathIn(unfinished[kind][i].view()))) unfinished[kind].removeAt(i);
+        std::erase_if(unfinished[kind], [&](const LogLine& line) { return waiting.contains(line.path()); });
     if (unfinished.lineCount > 0) {
         ErrorCode error = TUtils::systemFailure("restoreUnfinished", InstalledLog::noteUnmade(log, logs));
         for (const std::string& part : {path + BackupFile::forFailure, path}) {

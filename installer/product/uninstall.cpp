@@ -28,20 +28,6 @@
 
 namespace {
 
-// That gets lines, by the record of a MODIFYFILE line.
-std::string fileIn(std::string_view record)
-{
-    return std::string(splitRecord(splitRecord(record).second).first);
-}
-
-template <typename Condition>
-void removeLines(TUtils::CharStringArray& lines, Condition condition)
-{
-    const auto* end = std::remove_if(lines.begin(), lines.end(),
-                                     [&](const TUtils::CharString& line) { return condition(line.view()); });
-    lines.resize(static_cast<int>(end - lines.begin()));
-}
-
 // In the registry.
 constexpr ActionKind changedAtOnce[] = {ActionKind::regVal, ActionKind::regKey, ActionKind::env};
 
@@ -66,7 +52,7 @@ class UninstallationRun
     void removeUnfinishedBackups();
     void noteFolders(const std::string& log);
     bool readCurrentLog(const std::string& path);
-    void findMadeFiles();
+    void correctEarlierLines();
     void findLaterChanges(const Neighbours& neighbours, const ParsedActionLog& cutOff);
     bool settleOthers();
     bool leaveToNeighbours(const std::string& installedLog);
@@ -78,19 +64,20 @@ class UninstallationRun
     bool isBack(const std::string& path) const; // an old file
     void repeatLaterChanges();
     // The last one first. Returns those that are undone.
-    std::vector<std::string> undoLines(ActionKind kind, int begin, int end);
-    void note(const std::vector<std::string>& undone);
+    std::vector<LogLine> undoLines(ActionKind kind, int begin, int end);
+    int countOf(ActionKind kind) const { return static_cast<int>(actions_[kind].size()); }
+    void note(const std::vector<LogLine>& undone);
     bool canBeRepeated() const;
     bool lacksRoom() const { return platform::lacks_of_room() > lacksBefore_; }
     bool isWorthAnotherTry() const;
-    bool isOldFileLeft(std::string_view line) const;
-    bool undo(ActionKind kind, const char* rest);
-    bool undoInsertion(const std::string& record);
-    bool undoIniChange(const char* record);
+    bool isOldFileLeft(const LogLine& line) const;
+    bool undo(const LogLine& line);
+    bool undoInsertion(const LogLine& line);
+    bool undoIniChange(const LogLine& line);
     bool hasGoneWithFile(const SettingChange& change) const;
-    bool undoFile(std::string_view rest);
+    bool undoFile(const LogLine& line);
     bool removeFile(const std::string& path);
-    void removeFolders(std::string_view rest);
+    void removeFolders(const LogLine& line);
 
     void report(const std::string& text) { ui_.appendLogText(text.c_str(), handled_ % 32 == 0); }
     void fail(const std::string& text);
@@ -105,11 +92,11 @@ class UninstallationRun
     std::set<std::string> inheritedFiles_;  // by other products, and those that are back already
     std::vector<LaterChange> laterChanges_; // of others, in files that the old ones replace
     std::map<std::string, std::vector<std::string>>
-        othersLines_;                                // groups of lines, by the file that has them
-    std::string installedLog_;                       // its lines are known, and others look at it
-    std::vector<std::string> unnoted_;               // what is undone, as long as the log has no room for it
-    std::map<std::string, std::string> sharedFiles_; // lines for those that have replaced another product's
-    std::vector<SettingChange> stuckValues_;         // of INI files
+        othersLines_;                            // groups of lines, by the file that has them
+    std::string installedLog_;                   // its lines are known, and others look at it
+    std::vector<LogLine> unnoted_;               // what is undone, as long as the log has no room for it
+    std::map<std::string, LogLine> sharedFiles_; // lines for those that have replaced another product's
+    std::vector<SettingChange> stuckValues_;     // of INI files
     BackupFile backup_;
     bool isUnfinished_ = false; // the log is that of an installation without an end
     bool isRestored_ = true;    // what that had replaced; false where there was no room for it
@@ -131,7 +118,7 @@ void UninstallationRun::fail(const std::string& text)
     report(text);
 }
 
-void UninstallationRun::note(const std::vector<std::string>& undone)
+void UninstallationRun::note(const std::vector<LogLine>& undone)
 {
     if (actions_.isCut || installedLog_.empty()) return;
     unnoted_.insert(unnoted_.end(), undone.begin(), undone.end());
@@ -149,7 +136,7 @@ bool UninstallationRun::undoAll(bool mayStop)
     makeRoom([](const std::string&) { return false; }); // that was left to others
     restoreBackup();
     for (const ActionKind kind : kindsFrom(ActionKind::shortcut) | std::views::reverse) {
-        const int count = actions_[kind].length();
+        const int count = countOf(kind);
         const int step = std::ranges::count(changedAtOnce, kind) ? count : 1;
         for (int end = count; end > 0; end -= step) {
             const auto undone = undoLines(kind, end - step, end);
@@ -157,7 +144,7 @@ bool UninstallationRun::undoAll(bool mayStop)
             if (kind != ActionKind::regKey || !keepsRecords_) note(undone);
         }
     }
-    const auto files = undoLines(ActionKind::file, neededFiles_, actions_[ActionKind::file].length());
+    const auto files = undoLines(ActionKind::file, neededFiles_, countOf(ActionKind::file));
     if (mayStop && canBeRepeated() && lacksRoom()) {
         note(files);
         report("A disk was full. Now that the product's files have gone, it is tried again.");
@@ -185,7 +172,7 @@ void UninstallationRun::removeRest(const std::string& log)
     SavedProduct::removeRemainsBeside(log);
     const bool isLogDone = !log.empty() && !keepsRecords_;
     if (isLogDone) platform::remove_file(unfinishedLogOf(log));
-    for (const std::string& path : {log, unfinishedLogOf(log), std::string(actions_.backupPath.view())}) {
+    for (const std::string& path : {log, unfinishedLogOf(log), actions_.backupPath}) {
         if (TUtils::folderAbove(path).empty()) continue;
         RecordChanges::removeRemains(path);
         platform::remove_remains_in(TUtils::folderAbove(path));
@@ -197,9 +184,9 @@ void UninstallationRun::removeRest(const std::string& log)
     if (!keepsRecords_)
         WildcardFiles(product_, hasNotes ? unfinishedLogOf(log) : "").remove(tell);
     else if (product_.description.first("UninstallWildcards").exists())
-        report("Left " + std::string(actions_.backupPath.view()));
-    undoLines(ActionKind::dir, 0, actions_[ActionKind::dir].length()); // these files were in them
-    if (hasNotes) writeSuccessorNotes(log, actions_);                  // some folders have gone
+        report("Left " + actions_.backupPath);
+    undoLines(ActionKind::dir, 0, countOf(ActionKind::dir)); // these files were in them
+    if (hasNotes) writeSuccessorNotes(log, actions_);        // some folders have gone
     if (!failed_) product_.system.forgetInstallation(log);
     ui_.appendLogText(nullptr, true);
 }
@@ -214,8 +201,7 @@ bool UninstallationRun::restoreCutOff(const std::string& log)
     if (!written.empty()) return true; // it's this installation, which goes back
     settleUnfinished(product_.system, log_);
     std::string failure;
-    const Restored restored =
-        restoreUnfinished(product_.system, log, std::string(actions_.backupPath.view()), log_, failure);
+    const Restored restored = restoreUnfinished(product_.system, log, actions_.backupPath, log_, failure);
     if (restored == Restored::needed) {
         fail(failure);
         return false;
@@ -223,8 +209,8 @@ bool UninstallationRun::restoreCutOff(const std::string& log)
     isRestored_ = restored == Restored::done;
     if (isUnfinished_)
         for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
-            removeLines(actions_[kind],
-                        [](std::string_view line) { return isGivenBack(line) && WrittenLine::find(line); });
+            std::erase_if(actions_[kind],
+                          [](const LogLine& line) { return line.isGivenBack() && line.time() > 0; });
     return true;
 }
 
@@ -239,8 +225,8 @@ void UninstallationRun::removeUnfinishedBackups()
 void UninstallationRun::noteFolders(const std::string& log)
 {
     std::vector<std::string> folders;
-    for (const TUtils::CharString& line : actions_[ActionKind::dir])
-        folders.emplace_back(recordOf(line.view()));
+    for (const LogLine& line : actions_[ActionKind::dir])
+        folders.push_back(line.record());
     std::string name;
     product_.description.getProductFullname(name);
     if (!log.empty() && !folders.empty()) product_.system.noteInstallation(log, name, folders);
@@ -252,8 +238,7 @@ bool UninstallationRun::readCurrentLog(const std::string& path)
     ParsedActionLog current;
     if (path.empty() || !lockInstalledLog(path, lock_)) return false;
     if (isUnfinished_ || !product_.records.actionLog.empty()) return true; // it was read just now
-    if (readActionLog(path.c_str(), current) ||
-        current.descriptionPath.view() != actions_.descriptionPath.view())
+    if (readActionLog(path.c_str(), current) || current.descriptionPath != actions_.descriptionPath)
         return false;
     actions_ = std::move(current);
     return true;
@@ -261,7 +246,7 @@ bool UninstallationRun::readCurrentLog(const std::string& path)
 
 // Earlier installers say of what a neighbour had made, and left to this product, that it has replaced
 // somebody's. Then there is nothing in the backup, though the description didn't ask for a file to stay.
-void UninstallationRun::findMadeFiles()
+void UninstallationRun::correctEarlierLines()
 {
     BackupFile backup;
     std::vector<BackupFile::Record> records;
@@ -274,13 +259,13 @@ void UninstallationRun::findMadeFiles()
         isAsked = isAsked || file.backupExisting;
     }
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
-        for (TUtils::CharString& line : actions_[kind]) {
-            if (!isInBackup(line.view()) || WrittenLine::find(line.view())) continue;
-            const std::string path(splitRecord(recordOf(line.view())).second);
+        for (LogLine& line : actions_[kind]) {
+            if (!line.isInBackup() || line.time() > 0) continue;
+            const std::string path = line.path();
             const auto file = stays.find(TUtils::plainPath(path));
             const bool isCreated = kind == ActionKind::shortcut || (file != stays.end() && !file->second);
             if (isCreated && std::ranges::count(records, path, &BackupFile::Record::path) == 0)
-                line = (kind == ActionKind::file ? "FILE\tCREATE\t" : "SHORTCUT\tCREATE\t") + path;
+                line = LogLine::ofFile(kind, false, path);
         }
 }
 
@@ -340,21 +325,22 @@ bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
         }
     ParsedActionLog cutOff;
     if (!installedLog.empty()) cutOff = addUnfinishedLog(installedLog, actions_, log_);
-    findMadeFiles();
+    correctEarlierLines();
     findLaterChanges(neighbours, cutOff);
     const AbsentDisks absent(actions_);
     const auto leave = [&](ActionKind kind) {
-        TUtils::CharStringArray& lines = actions_[kind];
-        for (int i = lines.length() - 1; i >= 0; --i) {
-            const std::string name = neighbours.takeOver(kind, lines[i].view());
+        std::vector<LogLine>& lines = actions_[kind];
+        for (auto line = lines.end(); line != lines.begin();) {
+            --line;
+            const std::string name = neighbours.takeOver(*line);
             if (name.empty()) continue;
             // What another one has there comes back when its disk does.
-            const bool isOld = isInBackup(lines[i].view());
+            const bool isOld = line->isInBackup();
             if (isOld && !neighbours.inheritedFiles().contains(name) && !absent.findFor(name).empty())
                 continue;
-            if (isOld) sharedFiles_[name] = lines[i].view();
+            if (isOld) sharedFiles_.insert_or_assign(name, *line);
             report("Left " + name);
-            lines.removeAt(i);
+            line = lines.erase(line);
         }
     };
     constexpr ActionKind last[] = {ActionKind::firewall, ActionKind::regKey, ActionKind::dir};
@@ -363,11 +349,10 @@ bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
     std::ranges::for_each(last, leave);
     inheritedFiles_ = neighbours.inheritedFiles();
     inheritedFiles_.insert(actions_.restoredFiles.begin(), actions_.restoredFiles.end());
-    for (const TUtils::CharString& line : actions_[ActionKind::modifyFile]) {
-        const std::string file = fileIn(recordOf(line.view()));
+    for (const LogLine& line : actions_[ActionKind::modifyFile]) {
+        const std::string file = line.path();
         othersLines_[file] = neighbours.insertionsInto(file);
-        if (const auto lines = actions_.insertionOf(std::string(recordOf(line.view()))))
-            neighbours.takeFromOldFiles({file, {}, *lines});
+        if (const auto lines = actions_.insertionOf(line)) neighbours.takeFromOldFiles({file, {}, *lines});
     }
     if (const auto error = neighbours.save(product_.changedRecords.get())) {
         fail(std::string("FAILED to leave to other products what they share with this one: ") +
@@ -407,13 +392,15 @@ void UninstallationRun::keepUninstallerToTheEnd()
 {
     std::string program;
     product_.description.getUninstallCmd(program);
-    const auto isNeeded = [&](const TUtils::CharString& line) {
-        const std::string path = pathIn(line.view());
-        const auto names = [&](const TUtils::CharString& change) { return pathIn(change.view()) == path; };
-        return path == actions_.descriptionPath.view() || path == program ||
+    const auto isNeeded = [&](const LogLine& line) {
+        const std::string path = TUtils::plainPath(line.path());
+        const auto names = [&](const LogLine& change) {
+            return TUtils::plainPath(change.linesPath()) == path;
+        };
+        return path == actions_.descriptionPath || path == program ||
                std::ranges::any_of(actions_[ActionKind::modifyFile], names);
     };
-    TUtils::CharStringArray& files = actions_[ActionKind::file];
+    std::vector<LogLine>& files = actions_[ActionKind::file];
     const auto others = std::stable_partition(files.begin(), files.end(), isNeeded);
     neededFiles_ = static_cast<int>(others - files.begin()); // the last line is undone first
 }
@@ -423,21 +410,18 @@ void UninstallationRun::keepUninstallerToTheEnd()
 void UninstallationRun::makeRoom(const std::function<bool(const std::string&)>& isShared)
 {
     constexpr std::int64_t enough = 1 << 20;
-    std::string place(actions_.descriptionPath.view()); // that may not have been written
+    std::string place(actions_.descriptionPath); // that may not have been written
     while (!place.empty() && !platform::examine(place))
         place = TUtils::folderAbove(place);
     const auto isFull = [&] {
         const auto disk = platform::examine_volume(place);
         return disk && disk->free < enough;
     };
-    TUtils::CharStringArray& files = actions_[ActionKind::file];
-    for (int i = files.length() - 1; i >= neededFiles_ && isFull(); --i) {
-        const std::string_view line = firstLineOf(files[i].view());
-        constexpr std::string_view created = "FILE\tCREATE\t";
-        const std::string path(line.substr(std::min(created.size(), line.size())));
-        if (!line.starts_with(created) || isShared(path)) continue;
-        removeFile(path);
-        files.removeAt(i);
+    std::vector<LogLine>& files = actions_[ActionKind::file];
+    for (int i = countOf(ActionKind::file) - 1; i >= neededFiles_ && isFull(); --i) {
+        if (!files[i].isCreated() || isShared(files[i].path())) continue;
+        removeFile(files[i].path());
+        files.erase(files.begin() + i);
     }
 }
 
@@ -468,11 +452,11 @@ void UninstallationRun::repeatLaterChanges()
     if (laterChanges_.empty()) return;
     const ChangeLock lock;
     // They replace what was there before this product.
-    TUtils::CharStringArray& values = actions_[ActionKind::ini];
-    for (int i = values.length() - 1; i >= 0; --i) {
-        if (!isBack(changedPath(ActionKind::ini, recordOf(values[i].view())))) continue;
+    std::vector<LogLine>& values = actions_[ActionKind::ini];
+    for (int i = countOf(ActionKind::ini) - 1; i >= 0; --i) {
+        if (!isBack(values[i].path())) continue;
         note(undoLines(ActionKind::ini, i, i + 1));
-        values.removeAt(i);
+        values.erase(values.begin() + i);
     }
     settleUnfinished(product_.system, log_);
     Neighbours neighbours(product_.system, actions_, Neighbours::Unfinished::included);
@@ -485,7 +469,7 @@ void UninstallationRun::repeatLaterChanges()
 // An installation that goes back also has one of files that return only then, and that of an earlier one.
 std::vector<std::string> UninstallationRun::findBackups() const
 {
-    std::vector<std::string> backups = {std::string(actions_.backupPath.view())};
+    std::vector<std::string> backups = {actions_.backupPath};
     std::string earlier;
     backups.push_back(product_.records.backupForFailure);
     if (!product_.records.backup.empty() && product_.description.getInstallBackupFile(earlier) == 0)
@@ -496,7 +480,7 @@ std::vector<std::string> UninstallationRun::findBackups() const
 
 void UninstallationRun::restoreBackup()
 {
-    const std::string path(actions_.backupPath.view());
+    const std::string& path = actions_.backupPath;
     std::string log, failure;
     if (!isRestored_ && product_.description.getInstallLogFile(log) == 0 &&
         restoreUnfinished(product_.system, log, path, log_, failure) != Restored::done) {
@@ -508,9 +492,7 @@ void UninstallationRun::restoreBackup()
     const std::vector<std::string> backups = findBackups();
     if (backups.empty()) {
         const auto& files = actions_[ActionKind::file];
-        if (!isUnfinished_ && std::ranges::any_of(files, [](const auto& line) {
-                return line.view().starts_with("FILE\tOVER");
-            }))
+        if (!isUnfinished_ && std::ranges::any_of(files, [](const auto& line) { return line.isInBackup(); }))
             fail("FAILED to bring old files back: there is no backup " + path);
         return;
     }
@@ -547,28 +529,27 @@ bool UninstallationRun::isWorthAnotherTry() const
            (lacksRoom() || failures_ != actions_.failures);
 }
 
-bool UninstallationRun::isOldFileLeft(std::string_view line) const
+bool UninstallationRun::isOldFileLeft(const LogLine& line) const
 {
-    if (!keepsBackup_ || !isInBackup(line)) return false;
-    const auto outcome =
-        backup_.outcomes().find(std::string(splitRecord(recordOf(firstLineOf(line))).second));
+    if (!keepsBackup_ || !line.isInBackup()) return false;
+    const auto outcome = backup_.outcomes().find(line.path());
     return outcome == backup_.outcomes().end() || outcome->second == BackupFile::Outcome::failed;
 }
 
-std::vector<std::string> UninstallationRun::undoLines(ActionKind kind, int begin, int end)
+std::vector<LogLine> UninstallationRun::undoLines(ActionKind kind, int begin, int end)
 {
-    std::vector<std::string> done;
-    const TUtils::CharStringArray& lines = actions_[kind];
-    const int total = std::max(1, actions_.lineCount - actions_[ActionKind::var].length());
+    std::vector<LogLine> done;
+    const std::vector<LogLine>& lines = actions_[kind];
+    const int total = std::max(1, actions_.lineCount - countOf(ActionKind::var));
     // Files take long, and the firewall's program may ask for more.
     std::optional<ChangeLock> lock;
     if (std::ranges::count(changedAtOnce, kind)) lock.emplace();
     platform::registry_transaction transaction;
     for (int i = end - 1; i >= begin; --i) {
-        if (!undo(kind, std::string(recordOf(lines[i].view())).c_str()))
+        if (!undo(lines[i]))
             ++failures_;
-        else if (!isOldFileLeft(lines[i].view()))
-            done.emplace_back(lines[i].view());
+        else if (!isOldFileLeft(lines[i]))
+            done.push_back(lines[i]);
         ++handled_;
         const int percent = (100 * handled_ + total - 1) / total;
         ui_.setProgress(backupMade_ ? 50 + percent / 2 : percent);
@@ -581,18 +562,20 @@ std::vector<std::string> UninstallationRun::undoLines(ActionKind kind, int begin
     return done;
 }
 
-bool UninstallationRun::undo(ActionKind kind, const char* rest)
+bool UninstallationRun::undo(const LogLine& line)
 {
     SystemOperations& system = product_.system;
+    const std::string record = line.record();
+    const char* const rest = record.c_str();
     const auto tried = [&](bool isDone) { // it has said why not
         failed_ = failed_ || !isDone;
         return isDone;
     };
-    switch (kind) {
+    switch (*line.kind) {
     case ActionKind::file:
-        return undoFile(rest);
+        return undoFile(line);
     case ActionKind::dir:
-        removeFolders(rest);
+        removeFolders(line);
         return true;
     case ActionKind::shortcut:
         return tried(system.undoShortcut(rest, &ui_));
@@ -601,14 +584,14 @@ bool UninstallationRun::undo(ActionKind kind, const char* rest)
         fail(std::string("ERROR: Uninstall: Failed to undo a FirewallAction (") + rest + ")!");
         return false;
     case ActionKind::modifyFile:
-        return tried(undoInsertion(rest));
+        return tried(undoInsertion(line));
     case ActionKind::regVal:
         return tried(system.undoRegistryValue(rest, &ui_));
     case ActionKind::regKey:
         system.undoRegistryKey(rest, &ui_);
         return true;
     case ActionKind::ini:
-        return tried(undoIniChange(rest));
+        return tried(undoIniChange(line));
     case ActionKind::env:
         return tried(system.undoEnvironmentChange(rest, &ui_));
     case ActionKind::var:
@@ -619,57 +602,53 @@ bool UninstallationRun::undo(ActionKind kind, const char* rest)
     return true;
 }
 
-bool UninstallationRun::undoInsertion(const std::string& record)
+bool UninstallationRun::undoInsertion(const LogLine& line)
 {
-    const auto lines = actions_.insertionOf(record);
-    const std::string objection = lines ? "" : objectionTo(record.substr(record.rfind('\t') + 1));
+    const auto lines = actions_.insertionOf(line);
+    const std::string objection = lines ? "" : objectionTo(line.linesPath());
     if (!objection.empty()) fail(objection);
-    return product_.system.undoFileModification(record.c_str(), lines, othersLines_[fileIn(record)], &ui_);
+    return product_.system.undoFileModification(line.record().c_str(), lines, othersLines_[line.path()],
+                                                &ui_);
 }
 
 // The product had put its own file there before, and the old one is back.
 bool UninstallationRun::hasGoneWithFile(const SettingChange& change) const
 {
-    const auto isGone = [&](std::string_view line) {
-        const auto found = WrittenLine::find(line);
-        return found && found->time < change.time && isBack(pathIn(line)) &&
-               platform::is_same_place(pathIn(line), change.place[0]);
+    const auto isGone = [&](const LogLine& line) {
+        return line.time() > 0 && line.time() < change.time && isBack(line.path()) &&
+               platform::is_same_place(line.path(), change.place[0]);
     };
     return std::ranges::any_of(sharedFiles_ | std::views::values, isGone) ||
-           std::ranges::any_of(actions_[ActionKind::file], isGone, &TUtils::CharString::view);
+           std::ranges::any_of(actions_[ActionKind::file], isGone);
 }
 
 // An update may have changed its product's own value. While that can't be taken back, what the first version
 // had replaced has to wait: it would count as somebody's newer value, and be done.
-bool UninstallationRun::undoIniChange(const char* record)
+bool UninstallationRun::undoIniChange(const LogLine& line)
 {
-    const auto change = SettingChange::read(SettingChange::Kind::ini, record);
+    const auto change = line.setting();
     if (change && hasGoneWithFile(*change)) return true;
     const bool waits = change && std::ranges::any_of(stuckValues_, [&](const SettingChange& later) {
                            return later.isSamePlace(*change);
                        });
-    if (waits || product_.system.undoIniChange(record, &ui_)) return !waits;
+    if (waits || product_.system.undoIniChange(line.record().c_str(), &ui_)) return !waits;
     if (change) stuckValues_.push_back(*change);
     return false;
 }
 
-// "CREATE" or "OVER", a tab and the path.
-bool UninstallationRun::undoFile(std::string_view rest)
+bool UninstallationRun::undoFile(const LogLine& line)
 {
-    const std::string path(splitRecord(firstLineOf(rest)).second);
+    const std::string path = line.path();
     if (path.empty()) return true;
     const auto outcome = backup_.outcomes().find(path);
     const bool hasOutcome = outcome != backup_.outcomes().end();
-    if (rest.starts_with("OVER")) {
+    if (line.isInBackup()) {
         // Without an old file it was new, or its user's own already, unless the backup has lost it.
-        const bool isBackupWhole =
-            !isBackupCut_ && (isUnfinished_ || platform::examine(actions_.backupPath.view()));
-        if (!hasOutcome && !isBackupWhole) return removeFile(path);
-    } else if (rest.starts_with("CREATE")) {
-        const bool isOld = hasOutcome && outcome->second != BackupFile::Outcome::left;
-        if (!isOld) return removeFile(path);
+        const bool isBackupWhole = !isBackupCut_ && (isUnfinished_ || platform::examine(actions_.backupPath));
+        return hasOutcome || isBackupWhole || removeFile(path);
     }
-    return true;
+    const bool isOld = hasOutcome && outcome->second != BackupFile::Outcome::left;
+    return isOld || !line.isCreated() || removeFile(path);
 }
 
 bool UninstallationRun::removeFile(const std::string& path)
@@ -686,9 +665,9 @@ bool UninstallationRun::removeFile(const std::string& path)
 }
 
 // What isn't empty belongs to somebody else by now.
-void UninstallationRun::removeFolders(std::string_view rest)
+void UninstallationRun::removeFolders(const LogLine& line)
 {
-    for (const std::string& folder : newFoldersOf(rest)) {
+    for (const std::string& folder : line.newFolders()) {
         ui_.processEventsUnlessBusy();
         const int error = platform::remove_directory(folder);
         if (error == ENOTEMPTY || error == EEXIST) {

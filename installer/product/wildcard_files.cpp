@@ -12,12 +12,11 @@ WildcardFiles::WildcardFiles(Product& product, std::string notes)
     : product_(product), notes_(std::move(notes))
 {
     product_.description.getInstallLogFile(log_);
-    for (const TUtils::CharString& line : product_.log[ActionKind::file])
-        namedFolders_.insert(TUtils::folderAbove(pathIn(line.view())));
-    for (const TUtils::CharString& line : product_.log[ActionKind::dir]) {
-        const std::string_view record = recordOf(line.view());
-        namedFolders_.insert(TUtils::folderAbove(std::string(splitRecord(firstLineOf(record)).second) + '/'));
-        for (const std::string& folder : newFoldersOf(record))
+    for (const LogLine& line : product_.log[ActionKind::file])
+        namedFolders_.insert(TUtils::folderAbove(TUtils::plainPath(line.path())));
+    for (const LogLine& line : product_.log[ActionKind::dir]) {
+        namedFolders_.insert(TUtils::folderAbove(line.path() + '/'));
+        for (const std::string& folder : line.newFolders())
             madeFolders_.insert(folder);
     }
 }
@@ -44,15 +43,14 @@ bool WildcardFiles::isOfOtherProduct(const char* path) const
     const auto file = platform::examine(path);
     if (!file || !file->regular || platform::is_link(path)) return false;
     if (BackupFile::isBackupFile(path)) {
-        const auto own = platform::examine(product_.log.backupPath.view());
+        const auto own = platform::examine(product_.log.backupPath);
         return !own || file->identity != own->identity;
     }
     FileBytes text;
     if (InstallerFileUtils::readFileBuf(path, text)) return false;
     const ParsedActionLog log = parseActionLog(text.view());
-    return log.lineCount > 0 && log.descriptionPath.view() != product_.log.descriptionPath.view() &&
-           TUtils::isAbsolutePath(log.descriptionPath.c_str()) &&
-           platform::examine(log.descriptionPath.view());
+    return log.lineCount > 0 && log.descriptionPath != product_.log.descriptionPath &&
+           TUtils::isAbsolutePath(log.descriptionPath.c_str()) && platform::examine(log.descriptionPath);
 }
 
 std::string WildcardFiles::folderOf(const DescriptionElement& element) const

@@ -6,9 +6,8 @@
 
 AbsentDisks::AbsentDisks(const ParsedActionLog& log)
 {
-    for (const TUtils::CharString& line : log[ActionKind::mount])
-        if (const std::string folder(recordOf(line.view())); !platform::is_mounted(folder))
-            folders_.insert(folder);
+    for (const LogLine& line : log[ActionKind::mount])
+        if (const std::string folder = line.record(); !platform::is_mounted(folder)) folders_.insert(folder);
 }
 
 std::string AbsentDisks::findFor(const std::string& path) const
@@ -25,13 +24,14 @@ std::vector<AbsentChange> takeAbsentChanges(ParsedActionLog& log)
     std::vector<AbsentChange> changes;
     const AbsentDisks disks(log);
     for (const ActionKind kind : kindsFrom(ActionKind::var)) {
-        TUtils::CharStringArray& lines = log[kind];
-        for (int j = lines.length() - 1; j >= 0; --j) {
-            const std::string path = changedPath(kind, recordOf(lines[j].view()));
+        std::vector<LogLine>& lines = log[kind];
+        for (auto line = lines.end(); line != lines.begin();) {
+            --line;
+            const std::string path = line->path();
             const std::string disk = disks.findFor(path);
             if (disk.empty()) continue;
-            changes.push_back({disk, path, isInBackup(lines[j].view())});
-            lines.removeAt(j);
+            changes.push_back({disk, path, line->isInBackup()});
+            line = lines.erase(line);
         }
     }
     return changes;

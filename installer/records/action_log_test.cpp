@@ -9,14 +9,6 @@ using testing::ElementsAre;
 
 namespace {
 
-std::vector<std::string> texts(const TUtils::CharStringArray& lines)
-{
-    std::vector<std::string> result;
-    for (const TUtils::CharString& line : lines)
-        result.emplace_back(line.view());
-    return result;
-}
-
 TEST(ActionLog, WholeLinesByKind)
 {
     scratch_folder scratch;
@@ -26,11 +18,12 @@ TEST(ActionLog, WholeLinesByKind)
                    "\r\nWROTE\t5\tx\r\nFILE\tCREATE\t/p/a \r\n\r\nother\r\nWROTE\t6\r\nFILE\tCREATE\t/p/b");
     ParsedActionLog log;
     ASSERT_FALSE(readActionLog(path.c_str(), log));
-    EXPECT_EQ(log.descriptionPath.view(), "/p/install.xml");
-    EXPECT_EQ(log.backupPath.view(), "/p/backup");
-    EXPECT_THAT(texts(log[ActionKind::dir]), ElementsAre("DIR\t2\t/p/"));
-    EXPECT_THAT(texts(log[ActionKind::env]), ElementsAre("ENV\t" + longPath + "\r\nWROTE\t5\tx"));
-    EXPECT_THAT(texts(log[ActionKind::file]), ElementsAre("FILE\tCREATE\t/p/a ")); // the last one was cut off
+    EXPECT_EQ(log.descriptionPath, "/p/install.xml");
+    EXPECT_EQ(log.backupPath, "/p/backup");
+    EXPECT_THAT(log[ActionKind::dir], ElementsAre(LogLine("DIR\t2\t/p/")));
+    EXPECT_THAT(log[ActionKind::env], ElementsAre(LogLine("ENV\t" + longPath + "\r\nWROTE\t5\tx")));
+    EXPECT_THAT(log[ActionKind::file],
+                ElementsAre(LogLine("FILE\tCREATE\t/p/a "))); // the last one was cut off
     EXPECT_EQ(log.lineCount, 4);
 }
 
@@ -43,25 +36,23 @@ TEST(ActionLog, OfACutInstallationNamesWhatWasDone)
     ASSERT_FALSE(writer.start(unfinishedLogOf(path).c_str()));
     writer.printLine("/p/install.xml");
     writer.printLine("/p/backup");
-    const std::string second = WrittenLine{5, {"failed"}}.text();
     for (const char* file : {"/p/known", "/p/new"})
-        EXPECT_FALSE(writer.add({"FILE", "CREATE", file}));
+        EXPECT_FALSE(writer.add(LogLine::ofFile(ActionKind::file, false, file)));
     for (const char* file : {"/etc/failed", "/etc/failed too"})
-        EXPECT_FALSE(writer.addRecord("FILE", "CREATE\t" + (file + second)));
+        EXPECT_FALSE(writer.add(LogLine::ofFile(ActionKind::file, false, file, 5)));
     writer.takeLastBack(2);
-    EXPECT_FALSE(writer.add({"FILE", "OVER", "/etc/of its user"}));
-    const std::string found = WrittenLine{6, {"found", "/etc/not yet"}}.text();
-    EXPECT_FALSE(writer.addRecord("FILE", "CREATE\t/etc/not yet" + found));
+    EXPECT_FALSE(writer.add(LogLine::ofFile(ActionKind::file, true, "/etc/of its user")));
+    EXPECT_FALSE(writer.add(LogLine::ofFile(ActionKind::file, false, "/etc/not yet", 6)));
     std::string text;
     ASSERT_FALSE(writer.read("/b", text));
     EXPECT_EQ(text.find("failed"), text.npos);
     EXPECT_EQ(text.find(takenBack), text.npos);
 
     ParsedActionLog log;
-    log[ActionKind::file].append("FILE\tCREATE\t/p/known");
+    log[ActionKind::file].emplace_back("FILE\tCREATE\t/p/known");
     const ParsedActionLog added = addUnfinishedLog(path, log, nullptr);
-    EXPECT_THAT(texts(added[ActionKind::file]), ElementsAre("FILE\tCREATE\t/p/new"));
-    EXPECT_EQ(log[ActionKind::file].length(), 2);
+    EXPECT_THAT(added[ActionKind::file], ElementsAre(LogLine("FILE\tCREATE\t/p/new")));
+    EXPECT_EQ(log[ActionKind::file].size(), 2);
 }
 
 // A change that was cut off is looked for by its lines.
@@ -72,13 +63,14 @@ TEST(ActionLog, LinesStandBeforeTheirChangeOnAnyDisk)
     ASSERT_FALSE(writer.start((scratch / "log").c_str()));
     for (const char* path : {"/p/install.xml", "/p/backup"})
         writer.printLine(path);
-    const std::string record = "ADDAFTER\t/proc/host.conf\t/p/lines";
-    EXPECT_FALSE(writer.addInsertion(record, "1"));
-    EXPECT_FALSE(writer.addRecord("MODIFYFILE", record));
+    const LogLine line("MODIFYFILE\tADDAFTER\t/proc/host.conf\t/p/lines");
+    EXPECT_FALSE(writer.addInsertion(line, "1"));
+    EXPECT_FALSE(writer.add(line));
     std::string text;
     ASSERT_FALSE(writer.read("/b", text));
-    EXPECT_EQ(text, "/p/install.xml\r\n/b\r\nMOUNT\t/proc\r\nLINES\t" + record + "\t1\r\nMODIFYFILE\t" +
-                        record + "\r\n");
+    EXPECT_EQ(text, "/p/install.xml\r\n/b\r\nMOUNT\t/proc\r\n"
+                    "LINES\tADDAFTER\t/proc/host.conf\t/p/lines\t1\r\n" +
+                        line.text + "\r\n");
 }
 
 } // namespace

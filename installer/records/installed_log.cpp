@@ -2,7 +2,6 @@
 
 #include "installer/payload/installer_files.h"
 #include "installer/records/backup_file.h"
-#include "installer/records/logged_settings.h"
 #include "installer/records/own_records.h"
 #include "installer/system/file_modification.h"
 
@@ -18,29 +17,26 @@ std::vector<InsertionGroup> findInsertions(const std::string& file, const std::v
     for (const std::string& path : logs) {
         ParsedActionLog log;
         if (readActionLog(path.c_str(), log)) continue;
-        for (const TUtils::CharString& line : log[ActionKind::modifyFile]) {
-            const auto fields = fieldsOf(line.view());
-            const auto other = fields.size() > 2 ? platform::examine(fields[2]) : std::nullopt;
+        for (const LogLine& line : log[ActionKind::modifyFile]) {
+            const auto other = platform::examine(line.path());
             if (!target || !other || other->identity != target->identity) continue;
-            if (const auto lines = log.insertionOf(std::string(recordOf(line.view()))))
-                readInsertionGroups(*lines, groups);
+            if (const auto lines = log.insertionOf(line)) readInsertionGroups(*lines, groups);
         }
     }
     return groups;
 }
 
 // True while a file has the lines of a MODIFYFILE. Those stand in the line before.
-bool isInserted(std::string_view line, std::string_view before, const std::vector<std::string>& others)
+bool isInserted(const std::string& path, std::string_view before, const std::vector<std::string>& others)
 {
-    const auto fields = fieldsOf(line);
     std::vector<InsertionGroup> groups;
     FileLineModifier file;
-    if (fields.size() < 3 || !before.starts_with(insertedLines) ||
+    if (!before.starts_with(insertedLines) ||
         !readInsertionGroups(unescapedField(before.substr(before.rfind('\t') + 1)), groups) ||
-        !file.open(std::string(fields[2])))
+        !file.open(path))
         return true;
     const std::string text = file.text();
-    file.removeInsertions(groups, findInsertions(std::string(fields[2]), others));
+    file.removeInsertions(groups, findInsertions(path, others));
     return file.text() != text;
 }
 
@@ -50,8 +46,8 @@ bool haveFound(const SettingChange& change, ActionKind kind, const std::vector<s
     const auto isIn = [&](const std::string& path) {
         ParsedActionLog log;
         if (readActionLog(path.c_str(), log)) return false;
-        return std::ranges::any_of(log[kind], [&](const TUtils::CharString& line) {
-            const auto found = SettingChange::read(change.kind, recordOf(line.view()));
+        return std::ranges::any_of(log[kind], [&](const LogLine& line) {
+            const auto found = line.setting();
             return found && found->isSamePlace(change) && found->time > change.time &&
                    found->old == change.written;
         });
@@ -66,13 +62,13 @@ bool isMade(const LogLine& line, std::string_view before, const std::vector<std:
     switch (*line.kind) {
     case ActionKind::file:
     case ActionKind::shortcut:
-        return platform::examine(pathIn(line.text)).has_value();
+        return platform::examine(line.path()).has_value();
     case ActionKind::modifyFile:
-        return isInserted(line.text, before, others);
+        return isInserted(line.path(), before, others);
     case ActionKind::env:
     case ActionKind::ini:
     case ActionKind::regVal: {
-        const auto change = SettingChange::read(settingKindOf(*line.kind), recordOf(line.text));
+        const auto change = line.setting();
         return !change || change->isInEffect() || haveFound(*change, *line.kind, others);
     }
     case ActionKind::var:
@@ -106,9 +102,6 @@ std::optional<InstalledLog> InstalledLog::read(const std::string& path)
     log.path_ = path;
     log.lines_ = splitActionLog(file.view().substr(0, end));
     log.rest_ = file.view().substr(end);
-    const auto gone = undoneLines(log.lines_);
-    for (LogLine& line : log.lines_)
-        if (gone.contains(line.text)) line.kind.reset();
     return log.lines_.size() > 1 ? std::optional(std::move(log)) : std::nullopt;
 }
 
@@ -124,15 +117,8 @@ std::optional<InstalledLog> InstalledLog::openUnfinished(const std::string& path
 {
     auto log = read(unfinishedLogOf(path));
     if (!log || log->backupPath().empty() || log->isUnsettled()) return {};
-    std::vector<LogLine*> changes;
-    for (LogLine& line : log->lines_) {
-        if (line.kind) changes.push_back(&line);
-        if (isGivenBack(line.text)) line.kind.reset();
-        if (!line.text.starts_with(takenBack)) continue;
-        int count = std::atoi(line.text.substr(takenBack.size()).c_str());
-        for (; count > 0 && !changes.empty(); --count, changes.pop_back())
-            changes.back()->kind.reset();
-    }
+    for (LogLine& line : log->lines_)
+        if (line.isGivenBack()) line.kind.reset();
     return log;
 }
 
@@ -157,7 +143,7 @@ int InstalledLog::noteUnmade(const std::string& path, const std::vector<std::str
     for (auto line = lines.rbegin(); line != lines.rend() && line->kind; ++line, ++count)
         if (isMade(*line, std::next(line)->text, logs)) break;
     if (count == 0) return 0;
-    lines.push_back({{}, std::string(takenBack) + std::to_string(count)});
+    lines.emplace_back(std::string(takenBack) + std::to_string(count));
     log->isChanged_ = true;
     return log->save();
 }
@@ -179,17 +165,17 @@ int InstalledLog::save()
 
 void InstalledLog::setRecord(LogLine& line, std::string_view record)
 {
-    line.text = line.text.substr(0, line.text.find('\t') + 1).append(record);
+    line = LogLine(*line.kind, record);
     isChanged_ = true;
 }
 
-void InstalledLog::insertFirst(ActionKind kind, std::string_view line)
+void InstalledLog::insertFirst(const LogLine& line)
 {
-    const auto first = std::ranges::find(lines_, std::optional(kind), &LogLine::kind);
-    const auto known = std::ranges::find(lines_, line, &LogLine::text);
+    const auto first = std::ranges::find(lines_, line.kind, &LogLine::kind);
+    const auto known = std::ranges::find(lines_, line.text, &LogLine::text);
     if (known == first && known != lines_.end()) return;
     if (known == lines_.end())
-        lines_.insert(first, {kind, std::string(line)});
+        lines_.insert(first, line);
     else if (known->kind)
         lines_.splice(first, lines_, known);
     else
@@ -197,8 +183,7 @@ void InstalledLog::insertFirst(ActionKind kind, std::string_view line)
     isChanged_ = true;
 }
 
-void InstalledLog::remove(std::string_view line)
+void InstalledLog::remove(const LogLine& line)
 {
-    const auto isIt = [&](const LogLine& one) { return one.kind && one.text == line; };
-    isChanged_ = std::erase_if(lines_, isIt) > 0 || isChanged_;
+    isChanged_ = std::erase(lines_, line) > 0 || isChanged_;
 }

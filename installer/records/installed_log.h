@@ -26,8 +26,8 @@ class InstalledLog
 
     void setRecord(LogLine& line, std::string_view record);
     // Before the others of its kind, so that it is taken back after them, also when it was there already.
-    void insertFirst(ActionKind kind, std::string_view line);
-    void remove(std::string_view line);
+    void insertFirst(const LogLine& line);
+    void remove(const LogLine& line);
 
   private:
     static std::optional<InstalledLog> read(const std::string& path);

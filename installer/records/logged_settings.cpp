@@ -4,26 +4,20 @@
 
 #include <algorithm>
 
-SettingChange::Kind settingKindOf(ActionKind kind)
+bool isLoggedAlready(const ParsedActionLog& log, const LogLine& line)
 {
-    return kind == ActionKind::env   ? SettingChange::Kind::variable
-           : kind == ActionKind::ini ? SettingChange::Kind::ini
-                                     : SettingChange::Kind::registry;
-}
-
-bool isLoggedAlready(const ParsedActionLog& log, ActionKind kind, std::string_view record)
-{
-    const auto change = SettingChange::read(settingKindOf(kind), record);
-    const auto listed = kind == ActionKind::env ? ListedText::read(record) : std::nullopt;
-    const auto isSameChange = [&](const TUtils::CharString& line) {
-        const auto other = SettingChange::read(change->kind, recordOf(line.view()));
+    const auto change = line.setting();
+    const auto listed = line.listedText();
+    const auto isSameChange = [&](const LogLine& one) {
+        const auto other = one.setting();
         return other && other->isSamePlace(*change) && other->written == change->written;
     };
-    const auto isSameText = [&](const TUtils::CharString& line) {
-        const auto other = ListedText::read(recordOf(line.view()));
+    const auto isSameText = [&](const LogLine& one) {
+        const auto other = one.listedText();
         return other && other->variable == listed->variable &&
                squeezePathList(other->text) == squeezePathList(listed->text);
     };
-    return (change && change->isNothingNew() && std::ranges::any_of(log[kind], isSameChange)) ||
-           (listed && !listed->isNew && std::ranges::any_of(log[kind], isSameText));
+    const auto& known = log[*line.kind];
+    return (change && change->isNothingNew() && std::ranges::any_of(known, isSameChange)) ||
+           (listed && !listed->isNew && std::ranges::any_of(known, isSameText));
 }

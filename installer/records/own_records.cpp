@@ -37,8 +37,8 @@ std::string objectionToRecords(const std::string& log)
     std::string objection = objectionTo(log);
     ParsedActionLog records;
     if (!objection.empty() || readActionLog(log.c_str(), records)) return objection;
-    for (const TUtils::CharString& path : {records.descriptionPath, records.backupPath})
-        if (objection.empty() && !path.empty()) objection = objectionTo(path.c_str());
+    for (const std::string& path : {records.descriptionPath, records.backupPath})
+        if (objection.empty() && !path.empty()) objection = objectionTo(path);
     return objection;
 }
 

@@ -8,8 +8,8 @@
 std::vector<std::string> foldersLeftOf(const ParsedActionLog& old)
 {
     std::vector<std::string> records;
-    for (const TUtils::CharString& line : old[ActionKind::dir]) {
-        const std::vector<std::string> folders = newFoldersOf(recordOf(line.view()));
+    for (const LogLine& line : old[ActionKind::dir]) {
+        const std::vector<std::string> folders = line.newFolders();
         const auto left = std::ranges::find_if(
             folders, [](const std::string& folder) { return platform::examine(folder).has_value(); });
         if (left != folders.end()) records.push_back(std::to_string(folders.end() - left) + "\t" + *left);
@@ -19,14 +19,11 @@ std::vector<std::string> foldersLeftOf(const ParsedActionLog& old)
 
 void writeSuccessorNotes(const std::string& log, const ParsedActionLog& old)
 {
-    const TUtils::CharStringArray& variables = old[ActionKind::var];
-    std::string text = std::string(old.descriptionPath.view()) + "\r\n" + std::string(old.backupPath.view()) +
-                       "\r\nNUMVARS\t" + std::to_string(variables.length()) + "\r\n";
-    for (const TUtils::CharString& line : variables)
-        text += std::string(line.view()) + "\r\n";
-    for (const ActionKind kind : {ActionKind::mount, ActionKind::cleanup}) // a disk may be away by now
-        for (const TUtils::CharString& line : old[kind])
-            text += std::string(line.view()) + "\r\n";
+    std::string text = old.descriptionPath + "\r\n" + old.backupPath + "\r\nNUMVARS\t" +
+                       std::to_string(old[ActionKind::var].size()) + "\r\n";
+    for (const ActionKind kind : {ActionKind::var, ActionKind::mount, ActionKind::cleanup})
+        for (const LogLine& line : old[kind]) // a disk may be away by now
+            text += line.text + "\r\n";
     for (const std::string& folders : foldersLeftOf(old))
         text += "DIR\t" + folders + "\r\n";
     writeRecord(unfinishedLogOf(log), text);
@@ -56,9 +53,7 @@ void removeSuccessorNotes(const std::string& log)
     platform::remove_remains_in(
         log.substr(0, log.find_last_of("/\\") + 1)); // of notes that were being written
     platform::remove_file(unfinishedLogOf(log));
-    const TUtils::CharStringArray& lines = notes[ActionKind::dir];
-    for (int i = lines.length() - 1; i >= 0; --i) {
-        for (const std::string& folder : newFoldersOf(recordOf(lines[i].view())))
+    for (const LogLine& line : notes[ActionKind::dir] | std::views::reverse)
+        for (const std::string& folder : line.newFolders())
             if (platform::remove_directory(folder) != 0) break;
-    }
 }
