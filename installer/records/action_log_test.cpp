@@ -14,8 +14,9 @@ TEST(ActionLog, WholeLinesByKind)
     scratch_folder scratch;
     const std::string longPath = "REPLACE\tPATH\t" + std::string(2590, 'x') + "FILE\tCREATE\t/etc/passwd";
     const std::string path = scratch.write(
-        "log", "/p/install.xml\r\n/p/backup\r\nNUMVARS\t1\r\nVAR\tA\tb\r\n  DIR\t2\t/p/\r\nENV\t" + longPath +
-                   "\r\nWROTE\t5\tx\r\nFILE\tCREATE\t/p/a \r\n\r\nother\r\nWROTE\t6\r\nFILE\tCREATE\t/p/b");
+        "log",
+        "/p/install.xml\r\n/p/backup\r\nNUMVARS\t1\r\nVAR\tA\tb\r\n  DIR\t2\t/p/\r\nENV\t" + longPath +
+            "\r\nWROTE\t5\tx\r\nFILE\tCREATE\t/p/a \r\n\r\nUNDONE\t100%\r\nWROTE\t6\r\nFILE\tCREATE\t/p/b");
     ParsedActionLog log;
     ASSERT_FALSE(readActionLog(path.c_str(), log));
     EXPECT_EQ(log.descriptionPath, "/p/install.xml");
