@@ -140,7 +140,6 @@ void InstallationRun::placeLog()
     all.insert(path);
     for (const std::string& log : all) {
         const ParsedActionLog unfinished = addUnfinishedLog(log, olderLog_, log_);
-        std::ranges::move(Neighbours::findChangesIn(unfinished), std::back_inserter(cutOffChanges_));
         for (const auto& lines : unfinished.lines)
             for (const LogLine& line : lines)
                 if (line.isFile()) // it isn't in the new log yet
@@ -148,6 +147,7 @@ void InstallationRun::placeLog()
                 else
                     actions_.printLine(line.text.c_str());
     }
+    neighbours_->readOurEdits(olderLog_);
     const std::string folder = folderOf(path);
     if (createFolder(folder)) return;
     platform::remove_remains_in(folder); // also of a log that was cut off while it was written
@@ -290,9 +290,6 @@ void InstallationRun::readOlderBackup()
         const std::string place = neighbours_->placeOf(record.path);
         olderRecords_.emplace(place, std::move(record));
     }
-    for (const LaterChange& change : cutOffChanges_)
-        if (const auto others = changesInOurs(change.path, cutOffChanges_))
-            noteInstalled(change.path, *others);
 }
 
 void InstallationRun::backUp(std::vector<File>& batch)
@@ -360,14 +357,13 @@ ErrorCode InstallationRun::keepForFailure(const File& file)
     return backupForFailure_.addFile(file.path.c_str(), &file.content);
 }
 
-std::optional<std::vector<LaterChange>>
-InstallationRun::changesInOurs(const std::string& path, const std::vector<LaterChange>& cutOff) const
+std::optional<std::vector<LaterChange>> InstallationRun::changesInOurs(const std::string& path) const
 {
     if (replaced_.contains(path)) return std::vector<LaterChange>();
     const auto older = olderRecords_.find(neighbours_->placeOf(path));
     if (older == olderRecords_.end()) return {};
     if (older->second.isInstalled(sumOfFile(path.c_str()))) return std::vector<LaterChange>();
-    std::vector<LaterChange> changes = neighbours_->findLaterChanges(older->second, cutOff);
+    std::vector<LaterChange> changes = neighbours_->findLaterChanges(older->second);
     if (changes.empty()) return {}; // its user has changed it
     std::erase_if(changes, [](const LaterChange& change) { return change.isOurs; });
     return changes;

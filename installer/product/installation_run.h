@@ -67,8 +67,7 @@ class InstallationRun
     void flushFiles();
     // What others have changed in a file that this run or an earlier one has put over an old one. None for
     // other files.
-    std::optional<std::vector<LaterChange>> changesInOurs(const std::string& path,
-                                                          const std::vector<LaterChange>& cutOff = {}) const;
+    std::optional<std::vector<LaterChange>> changesInOurs(const std::string& path) const;
     // What has replaced a file that was backed up.
     void noteInstalled(const std::string& path, const std::vector<LaterChange>& others = {});
 
@@ -141,8 +140,7 @@ class InstallationRun
     std::map<std::string, LogLine> olderFiles_; // its lines for them and for shortcuts, by place
     BackupFile olderBackup_;
     std::unordered_map<std::string, BackupFile::Record> olderRecords_; // by place
-    std::vector<LaterChange> cutOffChanges_;     // in text files, by runs that were cut off
-    std::optional<Neighbours> neighbours_;       // as they were at the start
+    std::optional<Neighbours> neighbours_;                             // as they were at the start
     std::vector<std::string> lostFiles_;         // in the place of those whose log is lost
     std::vector<LogLine> overtakenLines_;        // of the older log
     std::set<std::string> replaced_;             // by this run

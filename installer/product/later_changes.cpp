@@ -55,19 +55,17 @@ LaterChange Neighbours::takeLastBack(std::vector<LaterChange>& changes, const st
 // as well: others may have replaced its file, and that came back with them. Some were in it before.
 std::vector<LaterChange> Neighbours::findLaterChangesIn(const std::string& content,
                                                         const BackupFile::Record& record,
-                                                        const std::vector<LaterChange>& ours,
                                                         std::int64_t before) const
 {
     std::vector<LaterChange> changes, own;
-    for (const Edit& edit : allAt(record.path, edits_)) {
-        LaterChange change = LaterChange::of(edit.line);
+    const auto add = [&](LaterChange change) {
         change.path = record.path;
-        change.isOurs = !edit.log;
         const bool isLater = change.value && change.value->time >= before;
         if (change.isKnown() && !isLater) (change.isOurs ? own : changes).push_back(std::move(change));
-    }
-    for (const LaterChange& change : ours)
-        if (placeOf(change.path) == placeOf(record.path)) changes.emplace_back(change).isOurs = true;
+    };
+    for (const Edit& edit : allAt(record.path, edits_))
+        add(LaterChange::of(edit.line));
+    std::ranges::for_each(allAt(record.path, ourEdits_), add);
     if ((changes.empty() && own.empty()) || record.isInstalled(sumOfFile(content.c_str()))) return {};
     const TemporaryFile temporary;
     const std::string& copy = temporary.path();
@@ -261,7 +259,7 @@ ErrorCode Neighbours::changeBackup(Neighbour& heir, RecordChanges& changes)
         const auto record = std::ranges::find(records, file == inherited.end() ? "" : file->second.path,
                                               &BackupFile::Record::path);
         if (record != records.end()) {
-            std::vector<LaterChange> changed = findLaterChangesIn(copy, *record, {}, file->second.time);
+            std::vector<LaterChange> changed = findLaterChangesIn(copy, *record, file->second.time);
             std::ranges::copy_if(changed, std::back_inserter(others[path]),
                                  std::not_fn(&LaterChange::isOurs));
             while (!changed.empty())
@@ -287,7 +285,7 @@ ErrorCode Neighbours::changeBackup(Neighbour& heir, RecordChanges& changes)
     for (const auto& [path, edits] : ours)
         paths.insert(path);
     for (const auto& [path, file] : inherited)
-        if (edits_.contains(placeOf(path))) paths.insert(path);
+        if (edits_.contains(placeOf(path)) || ourEdits_.contains(placeOf(path))) paths.insert(path);
     if (!paths.empty())
         if (auto error = BackupFile::change(backup, paths, edit, changes)) return error;
     if (inherited.empty()) return {};

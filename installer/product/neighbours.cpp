@@ -86,14 +86,21 @@ Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours, Un
             if (kind != ActionKind::dir) files_.emplace(place, line);
             places_.emplace(place, line.log);
         }
-    for (const ActionKind kind : {ActionKind::ini, ActionKind::modifyFile}) {
+    for (const ActionKind kind : {ActionKind::ini, ActionKind::modifyFile})
         for (const Line& line : linesOf(kind)) {
             const std::string place = placeOf(line->path());
             edits_.emplace(place, Edit{line.log, *line.line});
             if (kind == ActionKind::ini) places_.emplace(place, line.log);
         }
-        for (const LogLine& line : ours[kind])
-            edits_.emplace(placeOf(line.path()), Edit{nullptr, line});
+    readOurEdits(ours);
+}
+
+void Neighbours::readOurEdits(const ParsedActionLog& ours)
+{
+    ourEdits_.clear();
+    for (LaterChange& change : findChangesIn(ours)) {
+        change.isOurs = true;
+        ourEdits_.emplace(placeOf(change.path), change);
     }
 }
 
@@ -429,8 +436,7 @@ std::vector<std::string> Neighbours::insertionsInto(const std::string& path) con
     std::vector<std::string> sources;
     std::set<std::string> known; // one that was cut off has two logs
     for (const auto& [log, line] : allAt(path, edits_))
-        if (log && line.kind == ActionKind::modifyFile &&
-            known.insert(log->descriptionPath() + line.text).second)
+        if (line.kind == ActionKind::modifyFile && known.insert(log->descriptionPath() + line.text).second)
             if (auto groups = readInsertions(line.linesPath())) sources.push_back(std::move(*groups));
     return sources;
 }

@@ -83,12 +83,13 @@ class Neighbours
     // The groups of lines that other products have added to this file.
     std::vector<std::string> insertionsInto(const std::string& path) const;
     // All that makes the difference between what has replaced an old file and what is there now, the first
-    // one first. Nothing when somebody else has edited it, too. `ours` are in none of the logs.
-    std::vector<LaterChange> findLaterChanges(const BackupFile::Record& record,
-                                              const std::vector<LaterChange>& ours = {}) const
+    // one first. Nothing when somebody else has edited it, too.
+    std::vector<LaterChange> findLaterChanges(const BackupFile::Record& record) const
     {
-        return findLaterChangesIn(record.path, record, ours, INT64_MAX);
+        return findLaterChangesIn(record.path, record, INT64_MAX);
     }
+    // Again when the log has got the changes of a run that was cut off.
+    void readOurEdits(const ParsedActionLog& ours);
     // What the file holds without these.
     std::optional<ContentSum> sumWithout(const std::string& path, std::vector<LaterChange> changes) const;
     // In the old file, which is back, or in a copy of it, as whoever has replaced it at that time keeps it.
@@ -132,9 +133,9 @@ class Neighbours
         void setRecord(std::string_view record) const { log->setRecord(*line, record); }
     };
 
-    struct Edit {             // of a text file: a value, or lines
-        const Neighbour* log; // none for this product
-        LogLine line;         // as it was before it took anything over
+    struct Edit { // of a text file: a value, or lines
+        const Neighbour* log;
+        LogLine line; // as it was before it took anything over
     };
 
     // Of a file that this installation has written, as one has done whose log is lost.
@@ -160,7 +161,6 @@ class Neighbours
     void noteRepeated(const SettingChange& value, const std::string& record);
     TUtils::ErrorCode changeBackup(Neighbour& heir, RecordChanges& changes);
     std::vector<LaterChange> findLaterChangesIn(const std::string& content, const BackupFile::Record& record,
-                                                const std::vector<LaterChange>& ours,
                                                 std::int64_t before) const;
     void takeBack(const LaterChange& change, const std::string& copy,
                   const std::vector<std::string>& others) const;
@@ -184,6 +184,7 @@ class Neighbours
     std::multimap<std::string, Line> files_;             // with shortcuts
     std::multimap<std::string, Neighbour*> places_;      // all that lies in some folder
     std::multimap<std::string, Edit> edits_;
+    std::multimap<std::string, LaterChange> ourEdits_;
     std::vector<SettingChange> gone_; // of this product, the last one first
     std::set<std::string> inheritedFiles_;
     const bool isRestoring_;

@@ -53,7 +53,7 @@ class UninstallationRun
     void noteFolders(const std::string& log);
     bool readCurrentLog(const std::string& path);
     void correctEarlierLines();
-    void findLaterChanges(const Neighbours& neighbours, const ParsedActionLog& cutOff);
+    void findLaterChanges(const Neighbours& neighbours);
     bool settleOthers();
     bool leaveToNeighbours(const std::string& installedLog);
     void leaveAbsentDisks();
@@ -269,14 +269,13 @@ void UninstallationRun::correctEarlierLines()
         }
 }
 
-void UninstallationRun::findLaterChanges(const Neighbours& neighbours, const ParsedActionLog& cutOff)
+void UninstallationRun::findLaterChanges(const Neighbours& neighbours)
 {
-    const std::vector<LaterChange> ours = Neighbours::findChangesIn(cutOff);
     BackupFile backup;
     std::vector<BackupFile::Record> records;
     if (backup.openForRead(actions_.backupPath.c_str()) == 0) backup.readRecords(records);
     for (const BackupFile::Record& record : records)
-        for (LaterChange& change : neighbours.findLaterChanges(record, ours)) {
+        for (LaterChange& change : neighbours.findLaterChanges(record)) {
             backup_.acceptChanged(record.path);
             if (!change.isOurs) laterChanges_.push_back(std::move(change));
         }
@@ -323,10 +322,10 @@ bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
                  " can't be written: " + error.newest()->message);
             return false;
         }
-    ParsedActionLog cutOff;
-    if (!installedLog.empty()) cutOff = addUnfinishedLog(installedLog, actions_, log_);
+    if (!installedLog.empty()) addUnfinishedLog(installedLog, actions_, log_);
+    neighbours.readOurEdits(actions_);
     correctEarlierLines();
-    findLaterChanges(neighbours, cutOff);
+    findLaterChanges(neighbours);
     const AbsentDisks absent(actions_);
     const auto leave = [&](ActionKind kind) {
         std::vector<LogLine>& lines = actions_[kind];
