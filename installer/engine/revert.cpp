@@ -208,7 +208,7 @@ int EarlierProducts::restoreSavedProducts(InstallerUI* ui)
     for (const SavedProduct& saved : savedProducts_)
         for (const SavedProduct::Copy& copy : saved.copies)
             if (product_.sharedFiles.isChanged(copy.path))
-                neighbours.leaveBelow(copy.path, copy.copy, saved.time);
+                neighbours.giveOldFile(copy.path, copy.copy, saved.time);
     neighbours.repeatBefore(later, savedSettings_);
     neighbours.repeatMissing(later);
     if (const auto error = neighbours.save(nullptr)) {

@@ -489,7 +489,7 @@ ErrorCode InstallationRun::publishRecords()
         settleUnfinished(product_.system, log_);
         neighbours.emplace(product_.system, olderLog_);
         for (const LogLine& line : overtakenLines_)
-            neighbours->takeOver(line);
+            neighbours->giveToOthers(line);
         for (const std::string& file : lostFiles_)
             neighbours->claimLostFile(file, !replaced_.contains(file));
         if (auto error = neighbours->prepare(changes, old)) return error;

@@ -24,70 +24,75 @@ bool LaterChange::isKnown() const
     return value ? value->written.has_value() : text ? text->isNew : !lines.empty();
 }
 
-void Neighbours::takeBack(const LaterChange& change, const std::string& copy,
-                          const std::vector<std::string>& others) const
+void Neighbours::undo(const LaterChange& change, const std::string& file,
+                      const std::vector<std::string>& othersLines) const
 {
     if (!change.oldFile.empty()) {
-        copyWhole(change.oldFile, copy).release();
+        copyWhole(change.oldFile, file).release();
         return;
     }
     if (!change.value) {
-        removeInsertedLines(copy, change.lines, others);
+        removeInsertedLines(file, change.lines, othersLines);
         return;
     }
     SettingChange value = *change.value;
-    value.place[0] = copy;
+    value.place[0] = file;
     system_.undoIniChange(value.record().c_str(), nullptr);
 }
 
-LaterChange Neighbours::takeLastBack(std::vector<LaterChange>& changes, const std::string& copy) const
+LaterChange Neighbours::undoLast(std::vector<LaterChange>& changes, const std::string& file) const
 {
     LaterChange change = std::move(changes.back());
     changes.pop_back();
     std::vector<std::string> others;
     for (const LaterChange& other : changes)
         if (!other.value) others.push_back(other.lines);
-    takeBack(change, copy, others);
+    undo(change, file, others);
     return change;
 }
 
-// Takes them back in a copy, the last one first, until that is what was installed. This product's own count
-// as well: others may have replaced its file, and that came back with them. Some were in it before.
+// Each product adds its lines after its values.
+static void sortByTime(std::vector<LaterChange>& changes)
+{
+    std::ranges::stable_sort(
+        changes, {}, [](const LaterChange& change) { return change.value ? change.value->time : INT64_MAX; });
+}
+
+// Undoes them in a copy, the last one first, until that is what was installed. This product's own changes may
+// be there, too: others have replaced its file, and that came back with them. Or they were in the file
+// before.
 std::vector<LaterChange> Neighbours::findLaterChangesIn(const std::string& content,
                                                         const BackupFile::Record& record,
                                                         std::int64_t before) const
 {
-    std::vector<LaterChange> changes, own;
+    std::vector<LaterChange> theirs, ours;
     const auto add = [&](LaterChange change) {
         change.path = record.path;
         const bool isLater = change.value && change.value->time >= before;
-        if (change.isKnown() && !isLater) (change.isOurs ? own : changes).push_back(std::move(change));
+        if (change.isKnown() && !isLater) (change.isOurs ? ours : theirs).push_back(std::move(change));
     };
     for (const Edit& edit : allAt(record.path, edits_))
         add(LaterChange::of(edit.line));
     std::ranges::for_each(allAt(record.path, ourEdits_), add);
-    if ((changes.empty() && own.empty()) || record.isInstalled(sumOfFile(content.c_str()))) return {};
+    if ((theirs.empty() && ours.empty()) || record.isInstalled(sumOfFile(content.c_str()))) return {};
     const TemporaryFile temporary;
     const std::string& copy = temporary.path();
     const auto isInstalled = [&] { return record.isInstalled(sumOfFile(copy.c_str())); };
     constexpr std::pair<bool, bool> choices[] = {{false, false}, {true, false}, {false, true}, {true, true}};
-    for (const auto& [withValues, withLines] : choices) {
-        std::vector<LaterChange> left = changes, found;
-        std::ranges::copy_if(own, std::back_inserter(left), [&](const LaterChange& change) {
-            return change.value ? withValues : withLines;
+    for (const auto& [withOurValues, withOurLines] : choices) {
+        std::vector<LaterChange> changes = theirs, found;
+        std::ranges::copy_if(ours, std::back_inserter(changes), [&](const LaterChange& change) {
+            return change.value ? withOurValues : withOurLines;
         });
         if (copy.empty() || copyWhole(content, copy)) break;
-        // Each product adds its lines after its values.
-        std::ranges::stable_sort(left, {}, [](const LaterChange& change) {
-            return change.value ? change.value->time : INT64_MAX;
-        });
-        while (!left.empty() && !isInstalled()) {
+        sortByTime(changes);
+        while (!changes.empty() && !isInstalled()) {
             const auto sum = sumOfFile(copy.c_str());
-            LaterChange change = takeLastBack(left, copy);
+            LaterChange change = undoLast(changes, copy);
             if (sumOfFile(copy.c_str()) != sum) found.insert(found.begin(), std::move(change));
         }
         if (isInstalled()) return found;
-        if (own.empty()) break;
+        if (ours.empty()) break;
     }
     return {};
 }
@@ -100,7 +105,7 @@ std::optional<ContentSum> Neighbours::sumWithout(const std::string& path,
     const std::string& copy = temporary.path();
     if (copy.empty() || copyWhole(path, copy)) return {};
     while (!changes.empty())
-        takeLastBack(changes, copy);
+        undoLast(changes, copy);
     return sumOfFile(copy.c_str());
 }
 
@@ -150,8 +155,7 @@ std::vector<LaterChange> Neighbours::findChangesSince(std::int64_t time) const
             const bool isEarlier = change.value && change.value->time <= time;
             if (change.isKnown() && !isEarlier && isThere(change)) changes.push_back(std::move(change));
         }
-    std::ranges::stable_sort(
-        changes, {}, [](const LaterChange& change) { return change.value ? change.value->time : INT64_MAX; });
+    sortByTime(changes);
     return changes;
 }
 
@@ -174,7 +178,7 @@ void Neighbours::repeatBefore(const std::vector<LaterChange>& later, const std::
     };
     for (const LaterChange& other : later | std::views::reverse)
         if (std::ranges::any_of(changes, [&](const auto& change) { return isSame(change, other); }))
-            takeBack(other, other.path, {});
+            undo(other, other.path, {});
     std::vector<LaterChange> missing;
     for (const LaterChange& change : changes) {
         if (change.value && change.value->isInEffect()) continue; // a host has written what it had read
@@ -183,12 +187,6 @@ void Neighbours::repeatBefore(const std::vector<LaterChange>& later, const std::
         missing.push_back(change);
     }
     repeat(missing);
-}
-
-void Neighbours::leaveBelow(const std::string& path, const std::string& oldFile, std::int64_t time)
-{
-    const Line heir = findHeir(LogLine::ofFile(ActionKind::file, true, path, time));
-    if (heir.log) heir.log->changedOldFiles[heir->path()].push_back({.path = path, .oldFile = oldFile});
 }
 
 void Neighbours::repeatMissing(std::vector<LaterChange> changes)
@@ -229,69 +227,4 @@ void Neighbours::noteRepeated(const SettingChange& value, const std::string& rec
 {
     for (const auto& [line, change] : settingsAt(value))
         if (change.time == value.time) line.setRecord(record);
-}
-
-void Neighbours::takeFromOldFiles(const LaterChange& change)
-{
-    for (const Line& file : allAt(change.path, files_))
-        if (file->time() > (change.value ? change.value->time : 0) && file->isInBackup() &&
-            platform::examine(file.log->backupPath()))
-            file.log->changedOldFiles[file->path()].push_back(change);
-}
-
-// A file that the heir has found as this product has left it goes from there whole, and the old one comes.
-// What others had changed in it before the heir replaced it goes over to the old one.
-ErrorCode Neighbours::changeBackup(Neighbour& heir, RecordChanges& changes)
-{
-    const std::string& backup = heir.backupPath();
-    const BackupFile::Inheritance& inherited = heir.inherited;
-    OldFileChanges& ours = heir.changedOldFiles;
-    OldFileChanges others;
-    BackupFile own;
-    std::vector<BackupFile::Record> records;
-    if (own.openForRead(ownBackup_.c_str()) == 0) own.readRecords(records);
-    const auto foundAt = [&](const std::string& path) { // by this product, if the heir has taken that over
-        const auto files = allAt(path, files_);
-        return (*std::ranges::find(files, &heir, &Line::log))->time();
-    };
-    const auto edit = [&](const std::string& path, const std::string& copy) {
-        const auto file = inherited.find(path);
-        const auto record = std::ranges::find(records, file == inherited.end() ? "" : file->second.path,
-                                              &BackupFile::Record::path);
-        if (record != records.end()) {
-            std::vector<LaterChange> changed = findLaterChangesIn(copy, *record, file->second.time);
-            std::ranges::copy_if(changed, std::back_inserter(others[path]),
-                                 std::not_fn(&LaterChange::isOurs));
-            while (!changed.empty())
-                takeLastBack(changed, copy);
-            if (record->isInstalled(sumOfFile(copy.c_str()))) {
-                // What this product had changed there before it replaced the file itself is in the old one.
-                std::erase_if(ours[path], [&](const LaterChange& change) {
-                    return change.value && change.value->time > foundAt(path);
-                });
-                return;
-            }
-            others.erase(path);
-        }
-        for (const LaterChange& change : ours[path])
-            takeBack(change, copy, insertionsInto(path));
-    };
-    const auto editPassed = [&](const std::string& path, const std::string& copy) {
-        for (const LaterChange& change : ours[path])
-            takeBack(change, copy, insertionsInto(path));
-        repeat(others[path], copy, foundAt(path));
-    };
-    std::set<std::string> paths;
-    for (const auto& [path, edits] : ours)
-        paths.insert(path);
-    for (const auto& [path, file] : inherited)
-        if (edits_.contains(placeOf(path)) || ourEdits_.contains(placeOf(path))) paths.insert(path);
-    if (!paths.empty())
-        if (auto error = BackupFile::change(backup, paths, edit, changes)) return error;
-    if (inherited.empty()) return {};
-    if (auto error = BackupFile::passOn(ownBackup_, backup, inherited, changes)) return error;
-    paths.clear();
-    for (const auto& [path, edits] : others)
-        if (!edits.empty() || !ours[path].empty()) paths.insert(path);
-    return paths.empty() ? ErrorCode() : BackupFile::change(backup, paths, editPassed, changes);
 }

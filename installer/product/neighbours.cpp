@@ -34,26 +34,6 @@ std::string registryPlaceOf(const LogLine& line)
     return place;
 }
 
-// A text that a product had added before the variable got another value. False when it isn't in the old one.
-bool cutFromOld(SettingChange& change, const ListedText& added)
-{
-    if (!change.old || !added.isNew || change.place[0] != added.variable) return false;
-    platform::registry_value old = registryValueOf(*change.old);
-    if (!cutOut(old.data, added.text)) return false;
-    const std::string left = squeezePathList(old.data);
-    change.old = registryField(old);
-    if (!left.empty() && left != sessionsOwn(added.variable)) return true;
-    change.old.reset(); // there was none before
-    change.created = SettingChange::Created::key;
-    return true;
-}
-
-// One that was cut off has two logs with the same lines.
-bool isSameProduct(const InstalledLog& a, const InstalledLog& b)
-{
-    return a.descriptionPath() == b.descriptionPath();
-}
-
 } // namespace
 
 Neighbours::Neighbours(SystemOperations& system, const ParsedActionLog& ours, Unfinished unfinished,
@@ -155,42 +135,42 @@ std::string Neighbours::findCutOffOver(const ParsedActionLog& ours,
     return {};
 }
 
-std::string Neighbours::takeOver(const LogLine& line)
+std::string Neighbours::giveToOthers(const LogLine& line)
 {
-    std::string name = take(line);
+    std::string name = give(line);
     // An old file comes back first, and others have to find this product over it until then.
     if (own_ && !name.empty() && (!line.isInBackup() || inheritedFiles_.contains(line.path())))
         own_->remove(line);
     return name;
 }
 
-std::string Neighbours::take(const LogLine& line)
+std::string Neighbours::give(const LogLine& line)
 {
     switch (*line.kind) {
     case ActionKind::env:
-        if (const auto text = line.listedText()) return takeText(*text);
+        if (const auto text = line.listedText()) return giveTextToHeir(*text);
         if (const auto change = line.setting()) {
-            const std::string name = takeSetting(*change);
-            return name.empty() ? takeList(*change) : name;
+            const std::string name = giveValueToHeir(*change);
+            return name.empty() ? giveOldListToHeir(*change) : name;
         }
         return {};
     case ActionKind::ini:
     case ActionKind::regVal:
         if (const auto change = line.setting()) {
-            if (line.kind == ActionKind::ini) takeFromOldFiles(LaterChange::of(line));
-            return takeSetting(*change);
+            if (line.kind == ActionKind::ini) removeFromBackups(LaterChange::of(line));
+            return giveValueToHeir(*change);
         }
         return {};
     case ActionKind::file:
     case ActionKind::shortcut:
-        return takeFile(line);
+        return giveFileToHeir(line);
     case ActionKind::firewall:
-        return takePort(line);
+        return givePortToHeir(line);
     case ActionKind::dir:
-        takeFolders(line);
+        giveFoldersToAll(line);
         return {};
     case ActionKind::regKey:
-        takeKeys(line);
+        giveKeysToAll(line);
         return {};
     case ActionKind::var:
     case ActionKind::mount:
@@ -201,16 +181,89 @@ std::string Neighbours::take(const LogLine& line)
     return {};
 }
 
+// Whether it has found the file after this product, whose line this is.
+bool Neighbours::hasFoundLater(const Line& other, const LogLine& line) const
+{
+    const std::int64_t time = line.time(), theirs = other->time();
+    const bool isLater = theirs > time || (theirs == time && time > 0); // it may have got this time already
+    // Earlier installers didn't log when they replaced a file. Then the backups tell.
+    const bool isTimeKnown = !(time == 0 && line.isInBackup()) && !(theirs == 0 && other->isInBackup());
+    if (isTimeKnown) return isLater;
+    return (line.kind == ActionKind::shortcut && line.isCreated()) ||
+           BackupFile::hasFound(other.log->backupPath(), other->path(), ownBackup_, line.path())
+               .value_or(isLater);
+}
+
+Neighbours::Line Neighbours::findHeir(const LogLine& line) const
+{
+    Line heir;
+    for (const Line& other : allAt(line.path(), files_)) {
+        const bool isNext = hasFoundLater(other, line) && !(heir.log && other->time() > heir->time());
+        if (isNext && platform::examine(other.log->backupPath())) heir = other;
+    }
+    return heir;
+}
+
+// The heir comes in this product's place. Its line says so from now on, and its backup gets what was there
+// before both (see changeBackup()). Where this product has made the file, that is nothing.
+std::string Neighbours::giveFileToHeir(const LogLine& gone)
+{
+    std::string path = gone.path();
+    if (!haveFile(placeOf(path))) return {};
+    const Line heir = findHeir(gone);
+    if (!heir.log) return path;
+    heir.log->inherited[heir->path()] = {.path = path,
+                                         .isCreated = gone.isCreated(),
+                                         .current = isRestoring_ ? sumOfFile(path.c_str())
+                                                                 : contentLeftBy(heir, path),
+                                         .time = heir->time()};
+    inheritedFiles_.insert(path);
+    const bool isInBackup = heir->isInBackup() && !gone.isCreated();
+    heir.setRecord(LogLine::ofFile(*heir->kind, isInBackup, heir->path(), gone.time()).record());
+    return path;
+}
+
+// Of a product that has no old file, as it has found what it brings itself. The next one has found that, too.
+// Without a next one only the product's own changes tell a new content from one that somebody has edited.
+std::optional<ContentSum> Neighbours::contentLeftBy(Line product, const std::string& path) const
+{
+    std::map<std::int64_t, ContentSum> found;
+    for (const Line& other : allAt(path, files_)) {
+        if (other->time() <= product->time()) continue;
+        if (const auto sum = BackupFile::sumOfOld(other.log->backupPath(), other->path()))
+            found.emplace(other->time(), *sum);
+    }
+    if (!found.empty()) return found.begin()->second;
+    const bool isChanged = std::ranges::count(allAt(path, edits_), product.log, &Edit::log) > 0;
+    return isChanged || hasLostLogs_ ? sumOfFile(path.c_str()) : std::nullopt;
+}
+
+ErrorCode Neighbours::giveOldFiles(const ParsedActionLog& unfinished, const std::string& part,
+                                   const std::string& log)
+{
+    const std::vector<BackupFile::Record> records = BackupFile::recordsIn(part);
+    ownBackup_ = part;
+    for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
+        for (const LogLine& line : unfinished[kind])
+            if (line.time() > 0 && line.isGivenBack() &&
+                std::ranges::count(records, line.path(), &BackupFile::Record::path) > 0)
+                // It isn't this product's, whatever that says.
+                giveFileToHeir(LogLine::ofFile(ActionKind::file, true, line.path(), line.time()));
+    RecordChanges changes;
+    if (auto error = prepare(changes, nullptr)) return error;
+    return changes.isEmpty() ? ErrorCode() : changes.commit(log);
+}
+
 // The next one that has changed the same value gets the old one of this product. It may have written the same
 // itself, and has to keep that.
-std::string Neighbours::takeSetting(const SettingChange& gone)
+std::string Neighbours::giveValueToHeir(const SettingChange& gone)
 {
     if (!gone.written || gone.isNothingNew()) return {};
     const bool isLast =
         std::ranges::none_of(gone_, [&](const auto& later) { return later.isSamePlace(gone); });
     gone_.push_back(gone);
     auto others = settingsAt(gone);
-    const InstalledLog* heir = nullptr;
+    const Neighbour* heir = nullptr;
     std::int64_t heirTime = 0;
     std::map<const InstalledLog*, std::optional<std::string>> wanted;
     for (const auto& [line, change] : others) {
@@ -223,13 +276,13 @@ std::string Neighbours::takeSetting(const SettingChange& gone)
     // An installation that was cut off may have logged a change without making it, and has done so again
     // since.
     for (auto& [line, change] : others) {
-        if (!heir || !isSameProduct(*line.log, *heir) || change.old != gone.written || change.time < heirTime)
+        if (!heir || !heir->isSameProduct(*line.log) || change.old != gone.written || change.time < heirTime)
             continue;
         change.old = gone.old;
         change.created = gone.created;
         line.setRecord(change.record());
     }
-    if (gone.kind == SettingChange::Kind::ini) takeSection(gone);
+    if (gone.kind == SettingChange::Kind::ini) giveSectionToAll(gone);
     const bool isWanted =
         std::ranges::any_of(wanted, [&](const auto& one) { return one.second == gone.written; });
     // A removal that was cut off may not have come to note that it had taken the heir's change back.
@@ -237,28 +290,8 @@ std::string Neighbours::takeSetting(const SettingChange& gone)
     return isReplaced || isWanted ? gone.name() : std::string();
 }
 
-// Whoever has found the value there came next. If it's there now, it has replaced what the last one has
-// written.
-void Neighbours::claimLost(SettingChange& change)
-{
-    std::vector<SettingChange> others;
-    for (const auto& [line, other] : settingsAt(change))
-        if (other.written) others.push_back(other);
-    std::ranges::sort(others, {}, &SettingChange::time);
-    const auto next = std::ranges::find(others, change.written, &SettingChange::old);
-    const bool isFirst = next == others.begin();
-    SettingChange lost = change;
-    lost.old = isFirst ? std::nullopt : next[-1].written;
-    lost.time = isFirst ? 0 : next[-1].time;
-    if (change.kind == SettingChange::Kind::ini) lost.created = SettingChange::Created::file;
-    takeSetting(lost);
-    if (!change.isNothingNew()) return;
-    change.old = others.empty() ? std::nullopt : others.back().written;
-    change.created = lost.created;
-}
-
 // The last one that has a key there removes the section and the file.
-void Neighbours::takeSection(const SettingChange& gone)
+void Neighbours::giveSectionToAll(const SettingChange& gone)
 {
     for (const auto level : {SettingChange::Created::section, SettingChange::Created::file}) {
         if (gone.old || gone.created < level) continue;
@@ -277,172 +310,8 @@ void Neighbours::takeSection(const SettingChange& gone)
     }
 }
 
-// Without what this product has added since it set the variable.
-std::string Neighbours::textWithoutAdded(const std::string& variable) const
-{
-    std::string text = system_.variableText(variable);
-    if (!own_) return text;
-    for (const LogLine& line : own_->lines() | std::views::reverse) {
-        if (line.kind != ActionKind::env) continue;
-        const auto change = line.setting();
-        if (change && change->place[0] == variable) break;
-        const auto listed = line.listedText();
-        if (listed && listed->isNew && listed->variable == variable) cutOut(text, listed->text);
-    }
-    return text;
-}
-
-// It was there before this product has set the variable, and is so again when that is taken back.
-bool Neighbours::returnsWithOld(const ListedText& gone) const
-{
-    if (!own_) return false;
-    for (const LogLine& line : own_->lines() | std::views::reverse) {
-        const auto change = line.kind == ActionKind::env ? line.setting() : std::nullopt;
-        if (!change || change->place[0] != gone.variable) continue;
-        std::string old = change->old ? registryValueOf(*change->old).data : "";
-        return change->written && cutOut(old, squeezePathList(gone.text)) &&
-               textWithoutAdded(gone.variable) == registryValueOf(*change->written).data;
-    }
-    return false;
-}
-
-std::string Neighbours::takeText(const ListedText& gone)
-{
-    if (!gone.isNew || returnsWithOld(gone)) return {};
-    const std::string text = squeezePathList(gone.text);
-    const InstalledLog* heir = nullptr;
-    bool isCut = false, isWanted = false;
-    for (const Line& line : linesOf(ActionKind::env)) {
-        auto change = line->setting();
-        if (!change || !cutFromOld(*change, gone)) continue;
-        line.setRecord(change->record());
-        isCut = true;
-    }
-    if (isCut) return text + " in " + gone.variable;
-    for (const Line& line : linesOf(ActionKind::env)) {
-        const auto listed = line->listedText();
-        if (!listed || listed->variable != gone.variable || line.log == heir) continue;
-        const std::string theirs = squeezePathList(listed->text);
-        if (theirs != text && !isSameFolder(theirs, text)) continue;
-        isWanted = isWanted || listed->isNew;
-        if (listed->isNew || (heir && !isSameProduct(*heir, *line.log))) continue;
-        line.setRecord(gone.record());
-        heir = line.log;
-    }
-    const bool stays = heir || (isWanted && system_.countInList(gone.variable, text) == 1);
-    return stays ? text + " in " + gone.variable : std::string();
-}
-
-// Others have added to the value that this one had set, or found there what they need. The last of them
-// brings the old one back.
-std::string Neighbours::takeList(const SettingChange& gone)
-{
-    if (!gone.written || gone.isNothingNew()) return {};
-    const std::string& name = gone.place[0];
-    const bool isAsWritten = textWithoutAdded(name) == registryValueOf(*gone.written).data;
-    const auto others = linesOf(ActionKind::env);
-    const auto heir = std::ranges::find_if(others, [&](const Line& other) {
-        const auto listed = other->listedText();
-        return listed && listed->variable == name && system_.countInList(name, listed->text) > 0 &&
-               (listed->isNew ? !isAsWritten : other->time() > gone.time);
-    });
-    if (heir == others.end()) return {};
-    SettingChange inherited = gone;
-    for (const LogLine& own : heir->log->lines())
-        if (const auto listed = own.listedText()) cutFromOld(inherited, *listed);
-    heir->log->insertFirst(LogLine(ActionKind::env, inherited.record()));
-    return gone.name();
-}
-
-// The next product that has found the file there.
-Neighbours::Line Neighbours::findHeir(const LogLine& line) const
-{
-    Line heir;
-    for (const Line& other : allAt(line.path(), files_)) {
-        const std::string& backup = other.log->backupPath();
-        // It may have taken it already.
-        bool isLater = other->time() > line.time() || (other->time() == line.time() && line.time() > 0);
-        // Earlier installers didn't log when they replaced a file.
-        if ((line.time() == 0 && line.isInBackup()) || (other->time() == 0 && other->isInBackup()))
-            isLater = (line.kind == ActionKind::shortcut && line.isCreated()) ||
-                      BackupFile::hasFound(backup, other->path(), ownBackup_, line.path()).value_or(isLater);
-        if (isLater && !(heir.log && other->time() > heir->time()) && platform::examine(backup)) heir = other;
-    }
-    return heir;
-}
-
-// Who has found the same content came next, the last one before that has replaced what was there before.
-Neighbours::LostPlace Neighbours::findLostPlace(const std::string& path) const
-{
-    std::map<std::int64_t, Line> others;
-    for (const Line& other : allAt(path, files_))
-        others.emplace(other->time(), other);
-    LostPlace place;
-    if (others.empty()) return place;
-    const auto current = sumOfFile(path.c_str());
-    for (const auto& [time, line] : others) {
-        const auto old = time > 0 ? BackupFile::sumOfOld(line.log->backupPath(), line->path()) : std::nullopt;
-        if (!old) continue;
-        place.hasNext = old == current;
-        if (place.hasNext) break;
-        place.before = line;
-    }
-    return place;
-}
-
-void Neighbours::claimLostFile(const std::string& path, bool isThere)
-{
-    const LostPlace place = findLostPlace(path);
-    if (!place.before.log && place.hasNext) takeFile(LogLine::ofFile(ActionKind::file, false, path));
-    if (place.before.log && (place.hasNext || isThere))
-        place.before.log->inherited[place.before->path()] = {.path = path, .isReplaced = true};
-}
-
-// Of a product that has no old file, as it has found what it brings itself. The next one has found that, too.
-// Without a next one only the product's own changes tell a new content from one that somebody has edited.
-std::optional<ContentSum> Neighbours::contentLeftBy(Line product, const std::string& path) const
-{
-    std::map<std::int64_t, ContentSum> found;
-    for (const Line& other : allAt(path, files_)) {
-        if (other->time() <= product->time()) continue;
-        if (const auto sum = BackupFile::sumOfOld(other.log->backupPath(), other->path()))
-            found.emplace(other->time(), *sum);
-    }
-    if (!found.empty()) return found.begin()->second;
-    const bool isChanged = std::ranges::count(allAt(path, edits_), product.log, &Edit::log) > 0;
-    return isChanged || hasLostLogs_ ? sumOfFile(path.c_str()) : std::nullopt;
-}
-
-// It takes this one's place. What this one has made is new for that one, too.
-std::string Neighbours::takeFile(const LogLine& gone)
-{
-    std::string path = gone.path();
-    if (!haveFile(placeOf(path))) return {};
-    const Line heir = findHeir(gone);
-    if (!heir.log) return path;
-    heir.log->inherited[heir->path()] = {.path = path,
-                                         .isCreated = gone.isCreated(),
-                                         .current = isRestoring_ ? sumOfFile(path.c_str())
-                                                                 : contentLeftBy(heir, path),
-                                         .time = heir->time()};
-    inheritedFiles_.insert(path);
-    const bool isInBackup = heir->isInBackup() && !gone.isCreated();
-    heir.setRecord(LogLine::ofFile(*heir->kind, isInBackup, heir->path(), gone.time()).record());
-    return path;
-}
-
-std::vector<std::string> Neighbours::insertionsInto(const std::string& path) const
-{
-    std::vector<std::string> sources;
-    std::set<std::string> known; // one that was cut off has two logs
-    for (const auto& [log, line] : allAt(path, edits_))
-        if (line.kind == ActionKind::modifyFile && known.insert(log->descriptionPath() + line.text).second)
-            if (auto groups = readInsertions(line.linesPath())) sources.push_back(std::move(*groups));
-    return sources;
-}
-
 // It stays open for the next one that needs it, with all its protocols.
-std::string Neighbours::takePort(const LogLine& line)
+std::string Neighbours::givePortToHeir(const LogLine& line)
 {
     const auto gone = line.port();
     if (!gone) return {};
@@ -470,7 +339,7 @@ std::string Neighbours::withoutTheirPort(std::string_view record)
 }
 
 // Whoever goes last removes the folders. Until then they aren't empty.
-void Neighbours::takeFolders(const LogLine& line)
+void Neighbours::giveFoldersToAll(const LogLine& line)
 {
     const std::vector<std::string> folders = line.newFolders();
     if (folders.empty()) return;
@@ -483,7 +352,7 @@ void Neighbours::takeFolders(const LogLine& line)
         log->insertFirst(line);
 }
 
-void Neighbours::takeKeys(const LogLine& line)
+void Neighbours::giveKeysToAll(const LogLine& line)
 {
     std::string top = registryPlaceOf(line);
     for (int level = std::atoi(line.record().c_str()); level > 1; --level)
@@ -494,6 +363,63 @@ void Neighbours::takeKeys(const LogLine& line)
     };
     for (Neighbour& log : logs_)
         if (std::ranges::any_of(log.lines(), isThere)) log.insertFirst(line);
+}
+
+std::vector<std::string> Neighbours::insertionsInto(const std::string& path) const
+{
+    std::vector<std::string> sources;
+    std::set<std::string> known; // one that was cut off has two logs
+    for (const auto& [log, line] : allAt(path, edits_))
+        if (line.kind == ActionKind::modifyFile && known.insert(log->descriptionPath() + line.text).second)
+            if (auto groups = readInsertions(line.linesPath())) sources.push_back(std::move(*groups));
+    return sources;
+}
+
+// Whoever has found the value there came next. If it's there now, it has replaced what the last one has
+// written.
+void Neighbours::claimLost(SettingChange& change)
+{
+    std::vector<SettingChange> others;
+    for (const auto& [line, other] : settingsAt(change))
+        if (other.written) others.push_back(other);
+    std::ranges::sort(others, {}, &SettingChange::time);
+    const auto next = std::ranges::find(others, change.written, &SettingChange::old);
+    const bool isFirst = next == others.begin();
+    SettingChange lost = change;
+    lost.old = isFirst ? std::nullopt : next[-1].written;
+    lost.time = isFirst ? 0 : next[-1].time;
+    if (change.kind == SettingChange::Kind::ini) lost.created = SettingChange::Created::file;
+    giveValueToHeir(lost);
+    if (!change.isNothingNew()) return;
+    change.old = others.empty() ? std::nullopt : others.back().written;
+    change.created = lost.created;
+}
+
+// Who has found the same content came next, the last one before that has replaced what was there before.
+Neighbours::LostPlace Neighbours::findLostPlace(const std::string& path) const
+{
+    std::map<std::int64_t, Line> others;
+    for (const Line& other : allAt(path, files_))
+        others.emplace(other->time(), other);
+    LostPlace place;
+    if (others.empty()) return place;
+    const auto current = sumOfFile(path.c_str());
+    for (const auto& [time, line] : others) {
+        const auto old = time > 0 ? BackupFile::sumOfOld(line.log->backupPath(), line->path()) : std::nullopt;
+        if (!old) continue;
+        place.hasNext = old == current;
+        if (place.hasNext) break;
+        place.before = line;
+    }
+    return place;
+}
+
+void Neighbours::claimLostFile(const std::string& path, bool isThere)
+{
+    const LostPlace place = findLostPlace(path);
+    if (!place.before.log && place.hasNext) giveFileToHeir(LogLine::ofFile(ActionKind::file, false, path));
+    if (place.before.log && (place.hasNext || isThere))
+        place.before.log->inherited[place.before->path()] = {.path = path, .isReplaced = true};
 }
 
 ErrorCode Neighbours::save(ChangedRecords* old)
@@ -511,24 +437,6 @@ ErrorCode Neighbours::save(ChangedRecords* old)
     return {};
 }
 
-ErrorCode Neighbours::leaveReplaced(const ParsedActionLog& unfinished, const std::string& part,
-                                    const std::string& log)
-{
-    BackupFile backup;
-    std::vector<BackupFile::Record> records;
-    if (backup.openForRead(part.c_str()) == 0) backup.readRecords(records);
-    ownBackup_ = part;
-    for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
-        for (const LogLine& line : unfinished[kind])
-            if (line.time() > 0 && line.isGivenBack() &&
-                std::ranges::count(records, line.path(), &BackupFile::Record::path) > 0)
-                // It isn't this product's, whatever that says.
-                takeFile(LogLine::ofFile(ActionKind::file, true, line.path(), line.time()));
-    RecordChanges changes;
-    if (auto error = prepare(changes, nullptr)) return error;
-    return changes.isEmpty() ? ErrorCode() : changes.commit(log);
-}
-
 ErrorCode Neighbours::prepare(RecordChanges& changes, ChangedRecords* old)
 {
     const auto keep = [&](const InstalledLog& log, const std::string& backup) {
@@ -537,7 +445,7 @@ ErrorCode Neighbours::prepare(RecordChanges& changes, ChangedRecords* old)
                    : ErrorCode::make("Neighbours::prepare", -1, "%s can't be saved", log.path().c_str());
     };
     for (Neighbour& log : logs_) {
-        if (log.inherited.empty() && log.changedOldFiles.empty()) continue;
+        if (log.inherited.empty() && log.toUndo.empty()) continue;
         if (auto error = keep(log, log.backupPath())) return error;
         if (auto error = changeBackup(log, changes)) return error; // may change other logs
     }

@@ -9,11 +9,12 @@
 class ChangedRecords;
 class RecordChanges;
 
-// Of a text file: a value of an INI file, or else lines that were added. Without a path, of the registry: a
-// value, or else a text in the list that a variable has.
+// What a product has changed: in a text file a value of an INI file, or lines that were added. Without a
+// path, in the registry: a value, or a text in the list that a variable has.
 struct LaterChange {
     static LaterChange of(const LogLine& line);
     bool isKnown() const; // what was written or added
+
     std::string path;
     std::optional<SettingChange> value;
     std::string lines;
@@ -26,12 +27,15 @@ struct LaterChange {
 // on: their logs say so, and what was there before it is what they bring back. So whoever goes last leaves
 // the machine as the first has found it.
 //
-// For example, A has replaced somebody's file, and B has replaced A's. This is what their records say:
+// For example, Ash has replaced somebody's file, and then Elm has replaced Ash's:
 //
-//   A   FILE <tab> OVER <tab> /x   WROTE <tab> 5 …   the backup has somebody's file
-//   B   FILE <tab> OVER <tab> /x   WROTE <tab> 8 …   the backup has A's
+//         in the log                                 in the backup
+//   Ash   FILE <tab> OVER <tab> /x   WROTE <tab> 5   somebody's file
+//   Elm   FILE <tab> OVER <tab> /x   WROTE <tab> 8   Ash's file
 //
-// When A goes, B's line gets A's time, and B's backup has somebody's file.
+// When Elm goes first, its backup brings Ash's file back. When Ash goes first, Elm's file stays, as Elm is
+// the heir: the next one that has found the file there. It gets what Ash had, the time 5 and somebody's file
+// (see giveFileToHeir() and changeBackup()). So that one comes back when Elm goes, too.
 //
 // A product that is put over itself goes and comes again where others have replaced its files since.
 class Neighbours
@@ -46,57 +50,68 @@ class Neighbours
                Unfinished unfinished = Unfinished::left, const std::set<std::string>& others = {});
     Neighbours(const Neighbours&) = delete;
     Neighbours& operator=(const Neighbours&) = delete;
+    // Again when the log has got the changes of a run that was cut off.
+    void readOurEdits(const ParsedActionLog& ours);
 
     // The installed log of the product that goes; empty for one that isn't registered.
     std::string ownLog() const { return own_ ? own_->path() : std::string(); }
-
+    // The last change of all products, this one included.
+    std::int64_t newestTime() const { return newestTime_; }
+    // The path without links in it: they give a folder several names.
+    std::string placeOf(std::string_view path) const;
+    bool haveFile(const std::string& place) const { return files_.contains(place); }
+    // Of a line for a file or a shortcut: another product has found it there, and may have replaced it.
+    bool hasHeir(const LogLine& line) const { return findHeir(line).log; }
     // Of those that settleUnfinished() has left with a reason: that of one which lies over changes of this
     // product. Only its records say what was there between the two.
     std::string findCutOffOver(const ParsedActionLog& ours,
                                const std::map<std::string, std::string>& reasons) const;
-    // For each line of the log, the last one first, and for folders, registry keys and ports after all
-    // others. Returns what others need, which isn't taken back then.
-    std::string takeOver(const LogLine& line);
+
+    // A product goes. For each line of its log, the last one first, and for folders, registry keys and ports
+    // after all others. Returns what others need, which isn't taken back then.
+    std::string giveToOthers(const LogLine& line);
+    // Others may have replaced the file since this product has changed it: then the old one returns without
+    // that.
+    void removeFromBackups(const LaterChange& change);
+    // Files whose old content is for another product to bring back.
+    const std::set<std::string>& inheritedFiles() const { return inheritedFiles_; }
+    // Writes the others' records, with a copy of what they were, if there is a place for it. The product that
+    // goes loses the lines that others have now.
+    TUtils::ErrorCode save(ChangedRecords* old);
+    // The same as a part of other changes, and without those of its own records.
+    TUtils::ErrorCode prepare(RecordChanges& changes, ChangedRecords* old);
+    void noteChanges(ChangedRecords* old) const; // when they are made
+    // Others have found the files of an installation that was cut off, and get what its backup `part` has.
+    TUtils::ErrorCode giveOldFiles(const ParsedActionLog& unfinished, const std::string& part,
+                                   const std::string& log);
+
     // This installation writes what one has written whose log is lost. Others take that over, and the change
     // gets the old value that they tell of.
     void claimLost(SettingChange& change);
     // The same for a file. It `isThere` when this installation has found it as it writes it.
     void claimLostFile(const std::string& path, bool isThere);
     bool isLostFileNew(const std::string& path) const { return !findLostPlace(path).before.log; }
-    // Files whose old content is for another product to bring back.
-    const std::set<std::string>& inheritedFiles() const { return inheritedFiles_; }
-    // With a copy of what it changes, if there is a place for it. The product that goes loses the lines that
-    // others have now.
-    TUtils::ErrorCode save(ChangedRecords* old);
-    // Others have found the files of an installation that was cut off, and get what its backup `part` has.
-    TUtils::ErrorCode leaveReplaced(const ParsedActionLog& unfinished, const std::string& part,
-                                    const std::string& log);
-    // The same as a part of other changes, and without those of its own records.
-    TUtils::ErrorCode prepare(RecordChanges& changes, ChangedRecords* old);
-    void noteChanges(ChangedRecords* old) const; // when they are made
 
-    // The path without links in it: they give a folder several names.
-    std::string placeOf(std::string_view path) const;
-    bool haveFile(const std::string& place) const { return files_.contains(place); }
-    // Of a line for a file or a shortcut: another product has found it there, and may have replaced it.
-    bool hasHeir(const LogLine& line) const { return findHeir(line).log; }
     // The groups of lines that other products have added to this file.
     std::vector<std::string> insertionsInto(const std::string& path) const;
+    // Of a port that this product has opened, unless another one has done so under the same name: earlier
+    // uninstallers of that one close it if nobody has found it open.
+    std::string withoutTheirPort(std::string_view record);
+
     // All that makes the difference between what has replaced an old file and what is there now, the first
     // one first. Nothing when somebody else has edited it, too.
     std::vector<LaterChange> findLaterChanges(const BackupFile::Record& record) const
     {
         return findLaterChangesIn(record.path, record, INT64_MAX);
     }
-    // Again when the log has got the changes of a run that was cut off.
-    void readOurEdits(const ParsedActionLog& ours);
     // What the file holds without these.
     std::optional<ContentSum> sumWithout(const std::string& path, std::vector<LaterChange> changes) const;
     // In the old file, which is back, or in a copy of it, as whoever has replaced it at that time keeps it.
     void repeat(const std::vector<LaterChange>& changes, const std::string& copy = {},
                 std::int64_t before = 0);
-    // What others have changed after that time, and what they have added to lists and files, as far as it's
-    // there now. An older version that returns with all as it was may take it back.
+
+    // An older version returns with all as it was. What others have changed after that time, and what they
+    // have added to lists and files, as far as it's there now: that may go with it.
     std::vector<LaterChange> findChangesSince(std::int64_t time) const;
     void repeatMissing(std::vector<LaterChange> changes);
     bool isThere(const LaterChange& change) const;
@@ -106,24 +121,21 @@ class Neighbours
     // which are missing then.
     void repeatBefore(const std::vector<LaterChange>& later, const std::vector<LaterChange>& changes);
     // Whoever has replaced the file after that time has found this content there.
-    void leaveBelow(const std::string& path, const std::string& oldFile, std::int64_t time);
-    // Others may have replaced the file since this product has changed it: then the old one returns without
-    // that.
-    void takeFromOldFiles(const LaterChange& change);
-    // Of a port that this product has opened, unless another one has done so under the same name: earlier
-    // uninstallers of that one close it if nobody has found it open.
-    std::string withoutTheirPort(std::string_view record);
-    // The last change of all products, this one included.
-    std::int64_t newestTime() const { return newestTime_; }
+    void giveOldFile(const std::string& path, const std::string& oldFile, std::int64_t time);
 
   private:
-    using OldFileChanges = std::map<std::string, std::vector<LaterChange>>; // the last one first
+    using FileChanges = std::map<std::string, std::vector<LaterChange>>; // the last one first
 
-    // With what it gets of this product's.
+    // With what it gets of the product that goes.
     struct Neighbour : InstalledLog {
-        BackupFile::Inheritance inherited;
-        OldFileChanges changedOldFiles; // in its backup, where they are to be taken back
-        bool getsAnything() const { return isChanged() || !inherited.empty() || !changedOldFiles.empty(); }
+        BackupFile::Inheritance inherited; // old files, for its backup
+        FileChanges toUndo;                // in old files that it has already
+        bool getsAnything() const { return isChanged() || !inherited.empty() || !toUndo.empty(); }
+        // One that was cut off has two logs with the same lines.
+        bool isSameProduct(const Neighbour& other) const
+        {
+            return descriptionPath() == other.descriptionPath();
+        }
     };
 
     struct Line {
@@ -145,6 +157,7 @@ class Neighbours
     };
 
     std::vector<Line> linesOf(ActionKind kind);
+    std::vector<std::pair<Line, SettingChange>> settingsAt(const SettingChange& place);
     // What a map has for this file, whatever name it has here.
     template <typename Value>
     auto allAt(const std::string& path, const std::multimap<std::string, Value>& places) const
@@ -152,29 +165,42 @@ class Neighbours
         const auto [first, last] = places.equal_range(placeOf(path));
         return std::ranges::subrange(first, last) | std::views::values;
     }
-    std::vector<std::pair<Line, SettingChange>> settingsAt(const SettingChange& place);
-    std::string take(const LogLine& line);
-    Line findHeir(const LogLine& line) const;
-    LostPlace findLostPlace(const std::string& path) const;
+
+    // All of these return the name of what stays.
+    std::string give(const LogLine& line);
+    std::string giveFileToHeir(const LogLine& gone);
+    std::string giveValueToHeir(const SettingChange& gone);
+    std::string givePortToHeir(const LogLine& gone);
+    std::string giveTextToHeir(const ListedText& gone);
+    std::string giveOldListToHeir(const SettingChange& gone);
+    // The last of those that have something in there removes it.
+    void giveSectionToAll(const SettingChange& gone);
+    void giveFoldersToAll(const LogLine& gone);
+    void giveKeysToAll(const LogLine& gone);
+
+    Line findHeir(const LogLine& line) const; // the next product that has found the file there
+    bool hasFoundLater(const Line& other, const LogLine& line) const;
     std::optional<ContentSum> contentLeftBy(Line product, const std::string& path) const;
-    void repeatInRegistry(const LaterChange& change);
-    void noteRepeated(const SettingChange& value, const std::string& record);
+    LostPlace findLostPlace(const std::string& path) const;
+
+    // neighbours_lists.cpp
+    std::string valueWithoutOurTexts(const std::string& variable) const;
+    bool returnsWithOldValue(const ListedText& text) const;
+
+    // neighbours_backups.cpp
     TUtils::ErrorCode changeBackup(Neighbour& heir, RecordChanges& changes);
+    TUtils::ErrorCode undoInBackup(Neighbour& heir, FileChanges& others, RecordChanges& changes);
+    void undoOurs(Neighbour& heir, const std::string& path, const std::string& copy) const;
+    std::int64_t foundAt(const Neighbour& heir, const std::string& path) const;
+
+    // later_changes.cpp
     std::vector<LaterChange> findLaterChangesIn(const std::string& content, const BackupFile::Record& record,
                                                 std::int64_t before) const;
-    void takeBack(const LaterChange& change, const std::string& copy,
-                  const std::vector<std::string>& others) const;
-    LaterChange takeLastBack(std::vector<LaterChange>& changes, const std::string& copy) const;
-    std::string takeSetting(const SettingChange& gone);
-    void takeSection(const SettingChange& gone);
-    std::string takeText(const ListedText& gone);
-    std::string textWithoutAdded(const std::string& variable) const;
-    bool returnsWithOld(const ListedText& gone) const;
-    std::string takeList(const SettingChange& gone);
-    std::string takeFile(const LogLine& gone);
-    std::string takePort(const LogLine& line);
-    void takeFolders(const LogLine& line);
-    void takeKeys(const LogLine& line);
+    void undo(const LaterChange& change, const std::string& file,
+              const std::vector<std::string>& othersLines) const;
+    LaterChange undoLast(std::vector<LaterChange>& changes, const std::string& file) const;
+    void repeatInRegistry(const LaterChange& change);
+    void noteRepeated(const SettingChange& value, const std::string& record);
 
     SystemOperations& system_;
     std::vector<Neighbour> logs_;

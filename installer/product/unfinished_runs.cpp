@@ -96,7 +96,7 @@ Restored restoreUnfinished(SystemOperations& system, const std::string& log, con
         ErrorCode error = TUtils::systemFailure("restoreUnfinished", InstalledLog::noteUnmade(log, logs));
         for (const std::string& part : {path + BackupFile::forFailure, path}) {
             Neighbours neighbours(system, unfinished, Neighbours::Unfinished::restored);
-            if (!error && platform::examine(part)) error = neighbours.leaveReplaced(unfinished, part, log);
+            if (!error && platform::examine(part)) error = neighbours.giveOldFiles(unfinished, part, log);
             others.insert(neighbours.inheritedFiles().begin(), neighbours.inheritedFiles().end());
         }
         if (error) {

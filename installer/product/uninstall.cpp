@@ -271,10 +271,7 @@ void UninstallationRun::correctEarlierLines()
 
 void UninstallationRun::findLaterChanges(const Neighbours& neighbours)
 {
-    BackupFile backup;
-    std::vector<BackupFile::Record> records;
-    if (backup.openForRead(actions_.backupPath.c_str()) == 0) backup.readRecords(records);
-    for (const BackupFile::Record& record : records)
+    for (const BackupFile::Record& record : BackupFile::recordsIn(actions_.backupPath))
         for (LaterChange& change : neighbours.findLaterChanges(record)) {
             backup_.acceptChanged(record.path);
             if (!change.isOurs) laterChanges_.push_back(std::move(change));
@@ -331,7 +328,7 @@ bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
         std::vector<LogLine>& lines = actions_[kind];
         for (auto line = lines.end(); line != lines.begin();) {
             --line;
-            const std::string name = neighbours.takeOver(*line);
+            const std::string name = neighbours.giveToOthers(*line);
             if (name.empty()) continue;
             // What another one has there comes back when its disk does.
             const bool isOld = line->isInBackup();
@@ -351,7 +348,7 @@ bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
     for (const LogLine& line : actions_[ActionKind::modifyFile]) {
         const std::string file = line.path();
         othersLines_[file] = neighbours.insertionsInto(file);
-        if (const auto lines = actions_.insertionOf(line)) neighbours.takeFromOldFiles({file, {}, *lines});
+        if (const auto lines = actions_.insertionOf(line)) neighbours.removeFromBackups({file, {}, *lines});
     }
     if (const auto error = neighbours.save(product_.changedRecords.get())) {
         fail(std::string("FAILED to leave to other products what they share with this one: ") +
