@@ -286,11 +286,12 @@ class Neighbours(ProductTest):
                 ("R", replaces, of_r, ""), ("R2", replaces, of_r, sets_home.format("of R2")), ("R3", replaces, of_r, sets_home.format("of R3") + dies),
                 ("R4", "", {}, sets_home.format("of R2")), ("R6", "", {}, sets_home.format("of R2") + dies), ("R7", replaces, of_r, sets_home.format("of R2") + dies),
                 ("R5", replaces + lines, {**of_r, "lines": "1\n# plugins\n1\nline"}, adds),
-                ("S", replaces, of_s, ""), ("A", "", {}, sets_home.format("of A")), ("B", lines, {"lines": "1\n# plugins\n1\nB"}, adds)):
+                ("S", replaces, of_s, ""), ("A", "", {}, sets_home.format("of A")), ("B", lines, {"lines": "1\n# plugins\n1\nB"}, adds),
+                ("B2", lines, {"lines": "1\n# plugins\n2\nB\nmore"}, adds)):
             self.pack(sets, files, name=name[0], changes=changes, dialogs=ends, after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / f"{name}.run")
         for steps in ("+R+A+B-R-A-B", "+R+A+R+B-R-B-A", "+A+B+R-A-R-B", "+A+B+R+A+B-B-R-A", "+R+R2-R", "+R+B+R2-B-R", "+R+R3-R", "+R+R3+R2-R",
                       "+R2+S-R-S", "+R+A+B+S-R-S-A-B", "+R+A+B+S-R-A-B-S", "+R2+A+S-R-A-S", "+R+S+R4-S-R", "+R5+S+R4-S-R",
-                      "+R4+R2-R", "+S+R4+R2-R-S", "+S+R4+R2-S-R", "+R4+R+S-R-S", "+R4+R+A-R-A", "+S+R6-S+R4-R", "+R+R3+A+R-R-A", "+R4+R7+R-R", "+R+R6+S-R-S"):
+                      "+R4+R2-R", "+S+R4+R2-R-S", "+S+R4+R2-S-R", "+R4+R+S-R-S", "+R4+R+A-R-A", "+S+R6-S+R4-R", "+R+R3+A+R-R-A", "+R4+R7+R-R", "+R+R6+S-R-S", "+B+R+B2-R-B", "+B+R+B2-B-R"):
             self.ini.write_text(old)
             for step, name in re.findall("([+-])(.[2-7]?)", steps):
                 if step == "-":

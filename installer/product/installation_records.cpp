@@ -485,13 +485,15 @@ ErrorCode InstallationRun::publishRecords()
     if (auto error = changes.write(path, text)) return error;
     std::optional<Neighbours> neighbours;
     ChangedRecords* const old = product_.changedRecords.get();
-    if (!overtakenLines_.empty() || !lostFiles_.empty()) {
+    if (!overtakenLines_.empty() || !lostFiles_.empty() || !linesInOldFiles_.empty()) {
         settleUnfinished(product_.system, log_);
         neighbours.emplace(product_.system, olderLog_);
         for (const LogLine& line : overtakenLines_)
             neighbours->giveToOthers(line);
         for (const std::string& file : lostFiles_)
             neighbours->claimLostFile(file, !replaced_.contains(file));
+        for (const LaterChange& lines : linesInOldFiles_)
+            neighbours->removeFromBackups(lines);
         if (auto error = neighbours->prepare(changes, old)) return error;
     }
     changes.remove(backupPath_); // the next installation would put back what it has

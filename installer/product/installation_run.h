@@ -143,6 +143,7 @@ class InstallationRun
     std::optional<Neighbours> neighbours_;                             // as they were at the start
     std::vector<std::string> lostFiles_;         // in the place of those whose log is lost
     std::vector<LogLine> overtakenLines_;        // of the older log
+    std::vector<LaterChange> linesInOldFiles_;   // of an earlier installation, in neighbours' backups
     std::set<std::string> replaced_;             // by this run
     std::map<std::uint64_t, std::string> disks_; // that it writes to, with a folder on each
 };

@@ -300,7 +300,12 @@ bool InstallationRun::modifyFiles()
             isLogged ? *logged : LogLine(ActionKind::modifyFile, "ADDAFTER\t" + path + "\t" + source);
         const std::vector<std::string> others = neighbours_->insertionsInto(path);
         const auto inOurs = changesInOurs(path);
-        if (isLogged) removeInsertedLines(path, olderLog_.insertions[line.record()], others);
+        if (isLogged) {
+            const LaterChange before = {path, {}, olderLog_.insertions[line.record()]};
+            // A neighbour has replaced the file, and this log will name other lines than its backup has.
+            if (before.lines != lines && !neighbours_->isThere(before)) linesInOldFiles_.push_back(before);
+            removeInsertedLines(path, before.lines, others);
+        }
         if (product_.isLogLost && lines) removeInsertedLines(path, *lines, others); // see lost_changes.cpp
         if (lines && actions_.addInsertion(line, *lines)) lines.reset(); // nothing could take them back
 
