@@ -1,7 +1,5 @@
 #include "player/document/moved_frames.h"
 
-#include "player/document/undo_action.h"
-
 #include "player/image/compositing.h"
 
 #include <algorithm>
@@ -143,11 +141,8 @@ void follow_moved_frames(state& document, const layer_record& before, const trac
             move_notes(layer, times);
     };
     std::ranges::for_each(document.tracks_, follow);
-    const std::span<track_info> deleted =
-        document.undo_slot_ ? document.undo_slot_->deleted() : std::span<track_info>();
-    std::ranges::for_each(deleted, follow);
-    // Others know where layers and strokes were.
-    if (deleted.empty() && document.layer_count() > 1) document.set_undo_action(nullptr);
+    std::ranges::for_each(document.deleted_layers(), follow);
+    if (document.layer_count() > 1) document.forget_undoable_places();
 }
 
 } // namespace jiv

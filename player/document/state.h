@@ -100,6 +100,10 @@ class state : public composition_members, public settings_members, public run_me
     bool changed_since_undoable_edit() const { return work() != edited_work_; } // by edits without a record
     std::u16string undo_text() const;
     void undo();
+    // Those that undoing would bring back. What moves layers moves them, too.
+    std::span<track_info> deleted_layers();
+    // All other records know where layers and strokes were.
+    void forget_undoable_places();
 
     const std::map<std::string, img::lookup_table>& lookup_tables() const { return lookup_table_map_; }
     void set_lookup_table(const std::string& name, const img::lookup_table& table);

@@ -65,6 +65,16 @@ void state::set_undo_action(std::shared_ptr<undo_action> action)
     if (undo_slot_) edited_work_ = work();
 }
 
+std::span<track_info> state::deleted_layers()
+{
+    return undo_slot_ ? undo_slot_->deleted() : std::span<track_info>();
+}
+
+void state::forget_undoable_places()
+{
+    if (deleted_layers().empty()) set_undo_action(nullptr);
+}
+
 bool state::can_undo() const
 {
     return undo_slot_ && undo_slot_->is_valid(*this);

@@ -197,7 +197,6 @@ struct run_members {
     std::int32_t strokes_ = 0; // that were painted, cleared or taken back
     work_area_ties ties_;
     bool playback_infobar_ = false;      // whether the workspace for playback shows it
-    std::int32_t removed_frames_ = 0;    // at the timeline's beginning
     bool timeline_length_fixed_ = false; // the first layer doesn't change it
     bool was_full_screen_ = false;       // at the last fit_zoom
     math::point2<double> windowed_pan_;  // before the full screen

@@ -107,7 +107,7 @@ void state::resize_selected_layer(int begin, int end)
     if (!layer || !layer->can_cover()) return;
     // Strokes are taken back by the number of their frame.
     if (layer->source_type == ti_source_type::brush_sequence && begin < layer->begin)
-        set_undo_action(nullptr);
+        forget_undoable_places();
     layer->cover(begin, end);
 }
 

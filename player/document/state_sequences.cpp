@@ -268,7 +268,7 @@ void state::make_room_in_front(const track_info& layer, int old_begin)
 {
     // A beginning that was cut off and lay before the timeline already is there on purpose.
     if (layer.begin >= 0 || (old_begin < 0 && layer.timeline_in_point() >= 0)) return;
-    set_undo_action(nullptr);
+    forget_undoable_places();
     shift_frames(layer.begin);
 }
 

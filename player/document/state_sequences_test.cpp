@@ -391,6 +391,18 @@ TEST_F(sequences, notes_go_with_their_frames_when_others_come_between)
     EXPECT_EQ(noted_frames(), (std::set<int>{10, 20, 30, 40}));
 }
 
+TEST_F(sequences, deleted_notes_come_back_over_their_frames_when_earlier_ones_have_arrived)
+{
+    write_frames({"r.11.png", "r.12.png"});
+    open("r.11.png");
+    write_notes();
+    document.layer_delete_selected();
+    write_frames({"r.09.png"});
+    document.rescan_sequence_layer(0);
+    document.undo();
+    EXPECT_EQ(noted_frames(), (std::set<int>{11, 12}));
+}
+
 // As when a farm begins with the first, the middle and the last frame of each.
 TEST_F(sequences, a_film_of_shots_makes_room_for_their_other_frames)
 {

@@ -116,7 +116,6 @@ void state::shift_frames(int frames)
 {
     frames = limit_trim(frames);
     const auto shifted = [frames](int frame) { return math::saturated(std::int64_t{frame} - frames); };
-    removed_frames_ = math::sum(removed_frames_, frames);
     tm_n_ = shifted(tm_n_);
     tm_l_ = std::max(shifted(tm_l_), 1);
     tm_f_ = std::max(shifted(tm_f_), 0);
@@ -126,6 +125,8 @@ void state::shift_frames(int frames)
         layer.begin = shifted(layer.begin);
         if (layer.held.last_end != 0) layer.held.last_end = shifted(layer.held.last_end);
     }
+    for (track_info& layer : deleted_layers())
+        layer.begin = shifted(layer.begin);
     clamp_to_timeline();
 }
 

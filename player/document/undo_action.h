@@ -18,7 +18,7 @@ class undo_action
     // The entry of the menu: what would be undone, or redone.
     virtual std::u16string text() const = 0;
     virtual bool is_valid(const jiv::state& document) const = 0;
-    // What undoing would bring back: it moves along with those that are there.
+    // What undoing would bring back.
     virtual std::span<track_info> deleted() { return {}; }
     // Undoes, then redoes, and so on. True when the record is used up.
     virtual bool toggle(jiv::state& document) = 0;

@@ -124,8 +124,8 @@ void undo_painting::show(state& document, const track_info& layer) const
 
 undo_delete_layer::undo_delete_layer(const state& document, std::vector<std::int32_t> deleted_indices,
                                      std::vector<track_info> deleted_layers)
-    : layer_count_after(document.layer_count()), removed_frames(document.removed_frames_),
-      deleted_indices(std::move(deleted_indices)), deleted_layers(std::move(deleted_layers))
+    : layer_count_after(document.layer_count()), deleted_indices(std::move(deleted_indices)),
+      deleted_layers(std::move(deleted_layers))
 {
     for (track_info& layer : this->deleted_layers)
         layer.detach_media();
@@ -145,10 +145,8 @@ bool undo_delete_layer::toggle(state& document)
 {
     if (!is_valid(document)) return false;
     std::vector<track_info> restored = deleted_layers;
-    for (track_info& layer : restored) {
-        layer.begin = math::saturated(std::int64_t{layer.begin} + removed_frames - document.removed_frames_);
+    for (track_info& layer : restored)
         layer.open_source();
-    }
     document.tracks_.reserve(document.tracks_.size() + restored.size()); // all of them or none
     for (std::size_t i = 0; i < restored.size(); i++)
         document.insert_layer_at(deleted_indices[i], std::move(restored[i]));

@@ -144,7 +144,6 @@ class undo_delete_layer : public undo_action
 
   private:
     int layer_count_after;
-    std::int32_t removed_frames;
     std::vector<std::int32_t> deleted_indices;
     std::vector<track_info> deleted_layers; // without open files
 };
