@@ -17,107 +17,89 @@ int time_of(const layer_record& layer, std::int32_t frame)
     return math::nearest(std::ceil(static_cast<double>(frame) * layer.length() / layer.frames - 1e-6));
 }
 
-bool is_film(const track_info& layer)
-{
-    return is_image_like(layer.source_type) && !layer.can_cover();
-}
+// A film whose frames have moved, and where the composition's other times go with them.
+struct moved_film {
+    const state& document;
+    const layer_record& before;
+    const track_info& now;
+    std::span<const std::int32_t> places;
 
-// Where the times of the composition are after a film's frames have moved.
-class moved_times
-{
-  public:
-    moved_times(const state& document, const layer_record& before, const track_info& film,
-                std::span<const std::int32_t> places)
-        : document_(document), before_(before), film_(film), places_(places),
-          old_end(before.timeline_out_point()),
-          new_end(std::max(film.timeline_out_point(), moved(old_end - 1) + 1))
+    const int old_end = before.timeline_out_point();
+    const int new_end = std::max(now.timeline_out_point(), time_of_same_frame(old_end - 1) + 1);
+    const int room = is_followed() ? new_end - old_end : 0; // that all behind the film makes for it
+
+    // Each time goes with the film that people see there.
+    int new_time(int time) const
     {
-        int next = new_end;
-        for (const track_info& layer : document.tracks_) {
-            const int in = layer.timeline_in_point();
-            if (layer.id == film.id) continue;
-            if (in >= old_end)
-                next = std::min(next, in);
-            else if (is_film(layer) && layer.timeline_out_point() > old_end)
-                return; // beside that one the others have their places
-        }
-        room = new_end - next;
+        const track_info* const film = film_at(time);
+        if (film == &now) return time_of_same_frame(time);
+        const bool is_behind = (film ? film->timeline_in_point() : time) >= old_end;
+        return is_behind ? math::sum(time, room) : time;
     }
 
-    int moved(int time) const
+    // What covers the film to its end goes on doing so.
+    int new_out_point(int out) const
     {
-        if (time >= (room > 0 ? old_end : before_.timeline_end())) return math::sum(time, room);
-        const int since = time - before_.begin;
-        if (since < 0 || !is_looked_at(time)) return time;
-        const int cycle = since / before_.length();
-        const int rest = since % before_.length();
-        const auto frame = static_cast<std::int32_t>(std::int64_t{rest} * before_.frames / before_.length());
-        const int first = time_of(film_, places_[frame]), last = time_of(film_, places_[frame] + 1) - 1;
-        return film_.begin + cycle * film_.length() +
-               std::min(first + rest - time_of(before_, frame), std::max(first, last));
+        return out < old_end ? new_time(out - 1) + 1 : std::max(math::sum(out, room), new_end);
     }
 
-    // What covers the whole film goes on doing so.
-    void move(int& first, int& end) const
+    int time_of_same_frame(int time) const
     {
-        const bool begins_with_it = first <= before_.timeline_in_point() && end >= old_end;
-        end = begins_with_it || end > old_end ? std::max(math::sum(end, room), new_end) : moved(end - 1) + 1;
-        if (!begins_with_it) first = moved(first);
+        const std::int32_t frame = before.source_frame_index_at(time);
+        const int cycle = (time - before.begin) / before.length();
+        const int first = time_of(now, places[frame]);
+        const int last = time_of(now, places[frame] + 1) - 1; // a slow film shows it several times
+        const int offset = (time - before.begin) % before.length() - time_of(before, frame);
+        return now.begin + cycle * now.length() + std::min(first + offset, last);
     }
 
-  private:
-    // Of several films that show at a time, people look at the largest, and else at the uppermost.
-    bool is_looked_at(int time) const
+    // The largest one that is visible, and else the uppermost; null without any.
+    const track_info* film_at(int time) const
     {
-        std::int32_t shown = film_.id;
+        const track_info* film = before.source_frame_at(time) < 0 ? nullptr : &now;
         std::int64_t largest = 0;
-        for (const track_info& layer : document_.tracks_) {
-            const layer_record& then = layer.id == film_.id ? before_ : layer;
-            if (!layer.visible || !is_film(layer) || then.source_frame_at(time) < 0) continue;
+        for (const track_info& layer : document.tracks_) {
+            const layer_record& then = &layer == &now ? before : layer;
+            if (!layer.visible || !is_image_like(layer.source_type) || layer.can_cover() ||
+                then.source_frame_at(time) < 0)
+                continue;
             const state::size size =
-                layer.scaled_size(1, 1, document_.cache_resolution(), document_.caching_disabled());
+                layer.scaled_size(1, 1, document.cache_resolution(), document.caching_disabled());
             const std::int64_t area = std::int64_t{size.width} * size.height;
-            if (area > largest) shown = layer.id;
+            if (area > largest) film = &layer;
             largest = std::max(largest, area);
         }
-        return shown == film_.id;
+        return film;
     }
 
-    const state& document_;
-    const layer_record& before_;
-    const track_info& film_;
-    const std::span<const std::int32_t> places_;
-
-  public:
-    int room = 0; // that the film needs in front of what comes behind it
-    const int old_end;
-    const int new_end;
+    // End to end. Other shots have been given their times, those of a sound for example.
+    bool is_followed() const
+    {
+        return std::ranges::any_of(document.tracks_, [this](const track_info& layer) {
+            return &layer != &now && layer.is_image_source() && layer.timeline_in_point() == old_end;
+        });
+    }
 };
 
-void move_notes(track_info& notes, const moved_times& times)
+void move_notes(track_info& notes, const moved_film& film)
 {
-    int in = notes.timeline_in_point(), out = notes.timeline_out_point();
-    times.move(in, out);
-    if (out <= in) return; // over frames that somebody has listed backwards
+    const int in = notes.timeline_in_point();
+    const int out = film.new_out_point(notes.timeline_out_point());
+    if (notes.has_single_frame_source()) return notes.cover(film.new_time(in), out);
 
-    std::vector<std::pair<int, lib::shared_value<img::image>>> canvases;
-    int first = in, end = out; // with those that are cut off
+    int end = out; // with canvases that are cut off
     for (const auto& [frame, canvas] : std::exchange(notes.brush_frames, {})) {
-        const int time = times.moved(math::nearest(notes.to_timeline(frame)));
-        canvases.emplace_back(time, canvas);
-        first = std::min(first, time);
+        const int time = film.new_time(math::nearest(notes.to_timeline(frame)));
         end = std::max(end, time + 1);
-    }
-    notes.cover(first, end);
-    notes.set_in_out_points(in - notes.begin, out - notes.begin);
-    for (const auto& [time, canvas] : canvases) {
         lib::shared_value<img::image>& place =
             notes.brush_frames[math::nearest((time - notes.begin) / notes.retime)];
         if (place->width == 0)
             place = canvas;
-        else // a slow film's second one for a frame, or for one that was listed twice
+        else // for films that show at one time now
             img::composite_image(place.edit(), *canvas, {canvas->attributes[0], canvas->attributes[1]});
     }
+    notes.cover(in, end);
+    notes.set_timeline_out_point(out);
 }
 
 } // namespace
@@ -125,24 +107,26 @@ void move_notes(track_info& notes, const moved_times& times)
 void follow_moved_frames(state& document, const layer_record& before, const track_info& film,
                          std::span<const std::int32_t> places)
 {
-    const moved_times times(document, before, film, places);
+    const moved_film moved{document, before, film, places};
     const int now = math::truncated(document.tm_t_);
-    document.tm_t_ += times.moved(now) - now;
-    document.set_timeline_length(std::max(math::sum(document.tm_n_, times.room), times.new_end), true);
-    const bool ends_with_film = document.tm_l_ == times.old_end;
-    times.move(document.tm_f_, document.tm_l_);
-    if (ends_with_film) document.tm_l_ = times.new_end;
+    document.set_timeline_length(moved.new_out_point(document.tm_n_), true);
+    document.tm_t_ += moved.new_time(now) - now;
+    document.tm_f_ = moved.new_time(document.tm_f_);
+    document.tm_l_ = std::max(moved.new_out_point(document.tm_l_), document.tm_f_ + 1);
 
+    std::vector<track_info*> behind; // moves last: notes go by where the films were
     const auto follow = [&](track_info& layer) {
-        if (layer.id == film.id) return;
-        if (layer.timeline_in_point() >= times.old_end)
-            layer.begin = math::sum(layer.begin, times.room);
-        else if (layer.can_cover() && layer.loop_count() == 1)
-            move_notes(layer, times);
+        if (&layer == &film) return;
+        if (layer.timeline_in_point() >= moved.old_end)
+            behind.push_back(&layer);
+        else if (layer.can_cover() && !layer.is_image_source() && layer.loop_count() == 1)
+            move_notes(layer, moved);
     };
     std::ranges::for_each(document.tracks_, follow);
     std::ranges::for_each(document.deleted_layers(), follow);
-    if (document.layer_count() > 1) document.forget_undoable_places();
+    for (track_info* const layer : behind)
+        layer->begin = math::sum(layer->begin, moved.room);
+    document.forget_undoable_places();
 }
 
 } // namespace jiv

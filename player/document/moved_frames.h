@@ -8,8 +8,8 @@
 namespace jiv {
 
 // After others have come between a film's frames: notes and what else lies over one of them goes with it, and
-// so does who looks at it. What comes behind the film makes room. `places` has for each frame of before where
-// it is now.
+// so does who looks at it. Shots that follow end to end make room. `places` has for each frame of before
+// where it is now.
 void follow_moved_frames(state& document, const layer_record& before, const track_info& film,
                          std::span<const std::int32_t> places);
 

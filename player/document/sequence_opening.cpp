@@ -12,7 +12,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <functional>
 #include <optional>
 #include <span>
 #include <tuple>
@@ -140,21 +139,15 @@ std::vector<std::int32_t> frame_numbers(const layer_record& layer)
     if (layer.mask == "*") return numbers;
     for (const std::string& name : *layer.names) {
         const std::optional<std::int32_t> number = match_number_pattern(name, layer.mask);
-        if (!number) return {};
+        if (!number || (!numbers.empty() && *number <= numbers.back())) return {};
         numbers.push_back(*number);
     }
     return numbers;
 }
 
-// Not in a list that somebody has put into another order.
-bool go_up(std::span<const std::int32_t> numbers)
-{
-    return !numbers.empty() && std::ranges::adjacent_find(numbers, std::greater_equal()) == numbers.end();
-}
-
 bool has_closed_gaps(std::span<const std::int32_t> numbers)
 {
-    return go_up(numbers) && std::int64_t{numbers.back()} - numbers.front() >= std::ssize(numbers);
+    return !numbers.empty() && std::int64_t{numbers.back()} - numbers.front() >= std::ssize(numbers);
 }
 
 std::vector<std::string> list_layer_frames(const layer_record& layer, bool is_other_version)
@@ -295,22 +288,22 @@ static void open_gaps(track_info& layer, std::span<const std::int32_t> numbers)
     };
     const std::int32_t cut = layer.out_point() % whole;
     const double in = place(layer.in_point());
-    const double out = cut > 0 ? place(cut - 1) + 1 : 0;
+    const double out = cut > 0 ? place(cut - 1) + layer.retime : 0;
     layer.frames = numbers.back() - numbers.front() + 1;
     layer.set_in_out_points(in, static_cast<double>(cycles) * layer.length() + out);
 }
 
 // Where the layer's frames stand among its new files; empty when not all of them have a place there.
-static std::vector<std::int32_t> places_among(std::span<const std::string> files, const layer_record& layer)
+static std::vector<std::int32_t> places_among(std::span<const std::string> files, const layer_record& layer,
+                                              std::span<const std::int32_t> numbers)
 {
-    std::vector<std::int32_t> places = frame_numbers(layer);
+    std::vector<std::int32_t> places;
     const std::optional<std::int32_t> first = match_number_pattern(files.front(), layer.mask);
-    if (!places.empty() && first) {
-        for (std::int32_t& place : places)
-            place = math::saturated(std::int64_t{place} - *first);
+    if (!numbers.empty() && first) {
+        for (const std::int32_t number : numbers)
+            places.push_back(math::saturated(std::int64_t{number} - *first));
         return places;
     }
-    places.clear();
     auto file = files.begin(); // those of a folder are in the same order
     for (const std::string& name : *layer.names) {
         file = std::find(file, files.end(), name);
@@ -326,16 +319,15 @@ std::vector<std::int32_t> take_sequence_files(track_info& layer, std::vector<std
     std::vector<std::int32_t> places;
     if (names != *layer.names) {
         const std::vector<std::int32_t> numbers = frame_numbers(layer);
-        places = places_among(names, layer);
+        places = places_among(names, layer, numbers);
         if (has_closed_gaps(numbers)) open_gaps(layer, numbers);
-        if (!places.empty() && go_up(numbers)) ahead = places.front();
+        if (!numbers.empty() && !places.empty()) ahead = places.front();
     }
     layer.change_frames(static_cast<std::int32_t>(names.size()), ahead);
     layer.names = std::move(names);
     layer.range.clear();
     layer.held.frame_states.assign(layer.names->size(), frame_state_type::unknown);
     layer.invalidate_images();
-    const auto stays = [&, next = ahead](std::int32_t place) mutable { return place == next++; };
-    if (std::ranges::all_of(places, stays)) places.clear();
-    return places;
+    const bool came_between = !places.empty() && places.back() - ahead >= std::ssize(places);
+    return came_between ? places : std::vector<std::int32_t>();
 }

@@ -192,10 +192,11 @@ bool state::take_files(int index)
         }
         if (!files->names.empty()) { // a sequence without any stays as it is
             const layer_record before = layer;
-            const int end = tm_l_;
             const std::vector<std::int32_t> places = take_sequence_files(layer, std::move(files->names));
-            if (!places.empty()) follow_moved_frames(*this, before, layer, places);
-            if (files->old_out && tm_l_ != end && !ties_.before_version) ties_.before_version = end;
+            if (!places.empty()) {
+                if (files->old_out && !ties_.before_version) ties_.before_version = tm_l_;
+                follow_moved_frames(*this, before, layer, places);
+            }
         }
         is_growth = !files->old_out;
         old_out = files->old_out.value_or(old_out);

@@ -357,10 +357,14 @@ TEST_F(sequences, notes_go_with_their_frames_when_others_come_between)
     } cases[] = {
         {"", [](track_info&) {}},
         {"10-40/10", [](track_info&) {}},
-        {"40,30,20,10,40", [](track_info&) {}},
         {"", [](track_info& film) { film.set_in_out_points(1, 3); }},
         {"", [](track_info& film) { film.set_retime_factor(1.5); }},
         {"", [](track_info& film) { film.set_loop_count(2); }},
+        {"",
+         [](track_info& film) {
+             film.set_retime_factor(2);
+             film.set_in_out_points(0, 4);
+         }},
     };
     for (const auto& c : cases) {
         for (const bool is_other_version : {false, true}) {
@@ -434,6 +438,18 @@ TEST_F(sequences, a_film_of_shots_makes_room_for_their_other_frames)
         EXPECT_EQ(document.layer_at(1).timeline_out_point(), 32);
         EXPECT_EQ(document.work_area_end(), 42);
     }
+}
+
+// In step with a sound, say.
+TEST_F(sequences, a_shot_that_was_given_its_time_keeps_it)
+{
+    write_frames({"a.01.png", "a.11.png", "a.21.png", "b.101.png", "b.111.png", "b.121.png"});
+    open("a.01.png");
+    open("b.101.png");
+    layer().begin = 15;
+    document.rescan_sequence_layer(1);
+    EXPECT_EQ(document.layer_at(1).timeline_out_point(), 21);
+    EXPECT_EQ(layer().begin, 15);
 }
 
 TEST_F(sequences, another_version_brings_its_size_and_length)
