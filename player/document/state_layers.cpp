@@ -291,21 +291,24 @@ void state::copy_reference_geometry(track_info& layer) const
     const track_info& largest = **std::ranges::max_element(references, {}, area);
     layer.width = largest.source_width(resolution_, disable_caching_);
     layer.height = largest.source_height(resolution_, disable_caching_);
-    layer.pos = largest.pos;
     layer.scale_x = largest.scale_x;
     layer.scale_y = largest.scale_y;
     layer.aspect = largest.aspect;
 
     // Shots of a film may differ in shape and place, and nobody can paint beyond the canvas.
     const track_info::factors scale = largest.scale_factors(1, 1, cache_resolution_type::full, true);
-    const auto cover = [](std::int32_t& length, std::int64_t away, std::int64_t other, std::int64_t factor) {
-        length = std::max(length, math::saturated((2 * std::abs(away) + other) * 1000 / factor));
+    const auto cover = [&](auto axis, auto side, std::int32_t& length, std::int64_t factor) {
+        std::int64_t first = INT32_MAX, end = INT32_MIN;
+        for (const track_info* const reference : references) {
+            const std::int64_t begin = std::int64_t{reference->pos.*axis} - shown(reference).*side / 2;
+            first = std::min(first, begin);
+            end = std::max(end, begin + shown(reference).*side);
+        }
+        layer.pos.*axis = math::saturated(first + (end - first) / 2);
+        length = std::max(length, math::saturated((end - first) * 1000 / factor));
     };
-    for (const track_info* const reference : references) {
-        cover(layer.width, std::int64_t{reference->pos.x} - largest.pos.x, shown(reference).width, scale.nx);
-        cover(layer.height, std::int64_t{reference->pos.y} - largest.pos.y, shown(reference).height,
-              scale.ny);
-    }
+    cover(&point::x, &size::width, layer.width, scale.nx);
+    cover(&point::y, &size::height, layer.height, scale.ny);
 }
 
 state::size state::new_layer_size() const

@@ -107,7 +107,7 @@ TEST(layers, what_is_painted_covers_the_layer_below)
     document.add_layer(tall, false);
     document.set_selection({0, document.layer_count() - 1});
     document.add_brush_layer();
-    EXPECT_EQ(document.layer_at(0).bounds({}, false), (state::box{-510, -400, 510, 400})) << "all of both";
+    EXPECT_EQ(document.layer_at(0).bounds({}, false), (state::box{-480, -400, 510, 400})) << "all of both";
 }
 
 TEST(layers, a_file_with_layers_comes_apart)
