@@ -2,9 +2,11 @@
 
 import math
 import os
+import shutil
 import subprocess
 import tempfile
 import time
+import unittest
 import wave
 
 import numpy
@@ -53,6 +55,8 @@ class Recording:
 class Sound(PlayerTest):
     @classmethod
     def setUpClass(cls):
+        if not shutil.which("pulseaudio"):
+            raise unittest.SkipTest("this desktop has another sound server")
         cls.card = SilentCard()
 
     def tone(self, seconds, pitch):

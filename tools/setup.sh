@@ -13,8 +13,10 @@ say() { echo "$@" >&2; }
 
 # missing_packages: prints the packages of tools/packages.txt that aren't installed.
 missing_packages() {
-    sed 's/#.*//' "$root/tools/packages.txt" | tr -s '[:space:]' '\n' | sort -u | sed '/^$/d' |
-        comm -23 - <(dpkg-query -W -f '${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' | sort -u)
+    dpkg-query -W -f '${db:Status-Status} ${Package}\n' | awk '
+        { sub(/#.*/, "") }
+        FNR == NR { if ($1 == "installed") there[$2] = 1; next }
+        NF && !there[$1] && !there[$3] { print $1 } # either one of "a | b" will do' - "$root/tools/packages.txt"
 }
 
 apt() {
@@ -33,7 +35,7 @@ install_packages() {
     mapfile -t missing < <(missing_packages)
     if [ ${#missing[@]} -gt 0 ]; then
         say "Installing Debian packages: ${missing[*]}"
-        local install=(install -y --no-install-recommends "${missing[@]}")
+        local install=(install -y --no-remove --no-install-recommends "${missing[@]}")
         # Package lists that are missing or out of date show when the packages are fetched.
         { apt --download-only "${install[@]}" || apt update; } >"$log" 2>&1
         apt "${install[@]}" >>"$log" 2>&1 || {
