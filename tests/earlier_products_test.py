@@ -227,13 +227,11 @@ class EarlierProducts(ProductTest):
         (self.place / "a.conf").write_text("the user's")
         (self.target / "host.conf").write_text("line\n")
         self.assertEqual(self.install(self.version(5, ["a.conf"])).stdout, success)
-        packed = self.version(6, ["a.conf"] + [f"f{i}" for i in range(500)])
-        running = subprocess.Popen([*self.as_root, packed, "-auto"], env=self.environment())
-        while running.poll() is None and not (self.place / "f0").exists():
-            pass
-        running.kill()
-        running.wait()
-        self.assertFalse((self.place / "install.log").exists(), "it was too fast")
+        packed = self.version(6, ["a.conf", "new"])
+        killed = "strace -f -qqq -o /dev/null -P host.conf -e inject=renameat:signal=KILL:when=2".split()  # first the old one's line goes
+        self.assertEqual(self.run_program(*self.as_root, *killed, packed, "-auto").returncode, -signal.SIGKILL)
+        self.assertTrue((self.place / "new").exists())
+        self.assertFalse((self.place / "install.log").exists())
         self.assertEqual(self.run_installer("-auto", installer=packed).stdout, success)
         self.assertEqual((self.place / "a.conf").read_text(), "a.conf of 3.6")
         self.assertEqual(os.listdir(self.folder / "temporary"), [])
