@@ -38,16 +38,15 @@ endfunction()
 function(add_tests name library)
   find_package(GTest REQUIRED)
   include(GoogleTest)
-  if(NOT TARGET source_dir)
-    add_library(source_dir STATIC "${CMAKE_SOURCE_DIR}/tests/source_dir.cpp")
-    target_include_directories(source_dir PUBLIC "${CMAKE_SOURCE_DIR}")
-    target_compile_definitions(source_dir PRIVATE ZANTOR_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
+  if(NOT TARGET unit_tests)
+    add_library(unit_tests STATIC "${CMAKE_SOURCE_DIR}/tests/main.cpp" "${CMAKE_SOURCE_DIR}/tests/source_dir.cpp")
+    target_link_libraries(unit_tests PUBLIC platform GTest::gtest)
+    target_compile_definitions(unit_tests PRIVATE ZANTOR_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
   endif()
   add_executable(${name} ${ARGN} ${sanitizer_defaults})
-  target_link_libraries(${name} PRIVATE ${library} source_dir GTest::gmock GTest::gtest_main)
+  target_link_libraries(${name} PRIVATE ${library} unit_tests GTest::gmock)
   gtest_discover_tests(${name} TEST_PREFIX "${name}." NO_PRETTY_VALUES DISCOVERY_MODE PRE_TEST
-    DISCOVERY_TIMEOUT 60
-    PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
+    DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
 endfunction()
 
 # A program whose main file stands among the sources of its folder. It is built into bin/, beside its resources.

@@ -42,6 +42,15 @@ from pathlib import Path
 source = Path(__file__).resolve().parent.parent
 programs = Path(os.environ.get("ZANTOR_PROGRAMS", source / "build/bin"))
 
+# Whatever is started here sees nothing of the desktop that the tests are started from, and no fonts but ours. Unit tests
+# have tests/main.cpp for that.
+kept = {name: value for name, value in os.environ.items()
+        if re.fullmatch("PATH|HOME|TMPDIR|SEQUENCES|ZANTOR_(ALONE|PROGRAMS)|.+SAN_OPTIONS", name)}
+os.environ.clear()
+os.environ.update(kept, LANG="C.UTF-8", FONTCONFIG_FILE=str(source / "tests/fonts.conf"),
+                  DBUS_SESSION_BUS_ADDRESS="disabled:")  # windows would start one that stays
+os.umask(0o022)  # some tests run programs as other users
+
 
 def main():
     """Runs the file's tests in a network of their own: whoever else runs a player on this machine gets none of our
@@ -212,9 +221,7 @@ class ProgramTest(unittest.TestCase):
         self.addCleanup(shutil.rmtree, self.folder, ignore_errors=True)
 
     def environment(self, **more):
-        kept = {name: value for name, value in os.environ.items()
-                if not re.match("DISPLAY|WAYLAND|XDG_|QT_|LANG|LC_|SUDO_|PKEXEC_", name)}
-        return {**kept, "HOME": str(self.folder), "LANG": "C.UTF-8", **more}
+        return {**os.environ, "HOME": str(self.folder), **more}
 
     def file(self, name, command):
         """Makes a file with a tool that takes its name as the last word, and returns its path."""
@@ -289,6 +296,13 @@ class ScreenTest(ProgramTest):
 
 class InstallerWindowTest(InstallerTest, ScreenTest):
     """Installers in a window, at the scale of their descriptions."""
+
+    def setUp(self):
+        super().setUp()
+        settings = self.folder / ".config/gtk-3.0/settings.ini"  # counts more than the machine's in /etc
+        settings.parent.mkdir(parents=True)
+        settings.write_text("[Settings]\ngtk-font-name=Sans 10\n"
+                            "gtk-theme-name=Adwaita\ngtk-application-prefer-dark-theme=0\n")
 
     def start_installer(self, *words, installer=programs / "installer", **environment):
         return self.start_program(*self.as_root, installer, *words, **{"GDK_DPI_SCALE": "0.794", **environment})
