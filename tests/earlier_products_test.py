@@ -311,7 +311,7 @@ class EarlierProducts(ProductTest):
             done = self.run_installer("-auto", f"{word}={self.place}", installer=packed)
             self.assertIn("Elm is installed in this folder.", done.stderr)
             self.assertEqual(self.state(), before)
-        self.assertEqual(self.run_program("sh", "-c", f"yes yes | {packed} -gui=0 -VARIABLE_DIR={self.place}").returncode, 0)
+        self.assertEqual(self.run_program(*self.as_root, "sh", "-c", f"yes yes | {packed} -gui=0 -VARIABLE_DIR={self.place}").returncode, 0)
         self.assertFalse((self.place / "elm").exists())
         self.assertNotIn("Elm", self.registry())
 
@@ -497,9 +497,7 @@ class EarlierProducts(ProductTest):
         kind = "<Value Name='KIND' DataType='value'>fine</Value>"
         other = self.pack("", {}, values=kind, after="<RegisterApplication Special='AutoNext'/>")
         self.assertEqual(self.install(other).stdout, success)
-        running = subprocess.Popen(["sleep", "600"])
-        self.addCleanup(running.wait)
-        self.addCleanup(running.kill)
+        self.as_root = [*self.as_root, "sh", "-c", 'sleep 600 & "$@"; kill $!', "sh"]
         cases = [("installvar", "AppName='P'", "KIND", "fine"), ("installvar", "AppName='Q' Default='none'", "KIND", "none"),
                  ("install_app", "", "P", "1"), ("install_app", "", "Q", "0"),
                  ("install_xml_data", "AppName='P'", "ZantorGroupInstallation/ProductDesc/Fullname", "P"),

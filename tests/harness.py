@@ -56,8 +56,9 @@ def main():
     """Runs the file's tests in a network of their own: whoever else runs a player on this machine gets none of our
     words, and we get none of theirs."""
     signal.signal(signal.SIGINT, signal.default_int_handler)  # a shell's background jobs and their programs ignore it
-    as_root = ["--map-root-user"] if os.geteuid() else []  # without need it would leave us no other users
-    alone = ["unshare", *as_root, "--net", "sh", "-c", 'ip link set lo up && exec "$@"', "sh"]
+    as_oneself = ["--map-current-user", "--keep-caps"] if os.geteuid() else []  # it would leave root no other users
+    alone = ["unshare", *as_oneself, "--net", "sh", "-c",
+             'ip link set lo up && exec setpriv --ambient-caps=-all "$@"', "sh"]
     if "ZANTOR_ALONE" not in os.environ and subprocess.run([*alone, "true"], capture_output=True).returncode == 0:
         os.environ["ZANTOR_ALONE"] = "1"
         os.execvp(alone[0], [*alone, sys.executable, *sys.argv])
@@ -221,7 +222,7 @@ class ProgramTest(unittest.TestCase):
         self.addCleanup(shutil.rmtree, self.folder, ignore_errors=True)
 
     def environment(self, **more):
-        return {**os.environ, "HOME": str(self.folder), **more}
+        return {**os.environ, "HOME": str(self.folder), "XDG_RUNTIME_DIR": str(self.folder), **more}
 
     def file(self, name, command):
         """Makes a file with a tool that takes its name as the last word, and returns its path."""

@@ -271,8 +271,8 @@ class Installation(ProductTest):
             done = self.run_program(*self.mounting(), "sh", "-c", f"""
               mount -t tmpfs none {disk} && printf mine >{disk}/old || exit
               {packed} -auto -VARIABLE_DIR={self.place}
-              mount -o remount,ro {disk}; {remove}; printf 'mine, too' >{self.place}/a
-              mount -o remount,{mode} {disk}; {remove}; cat {disk}/old""")
+              mount -o remount,ro none {disk}; {remove}; printf 'mine, too' >{self.place}/a
+              mount -o remount,{mode} none {disk}; {remove}; cat {disk}/old""")
             self.assertEqual(done.stdout, success + removed_with_errors + end + old, done.stderr)
             self.assertFalse((self.folder / "registry/machine.registry").exists(), "it had this product alone")
             self.assertEqual((self.place / "a").read_text(), "mine, too")
@@ -289,7 +289,7 @@ class Installation(ProductTest):
         done = self.run_program(*self.mounting(), "sh", "-c", f"""
           mount -t tmpfs none {disk} && printf '[S]\nK=mine\n' >{disk}/app.ini || exit
           {first} -auto -VARIABLE_DIR={self.place}; {second} -auto -VARIABLE_DIR={self.place}
-          mount -o remount,ro {disk}; {remove}; mount -o remount,rw {disk}; {remove}; cat {disk}/app.ini""")
+          mount -o remount,ro none {disk}; {remove}; mount -o remount,rw none {disk}; {remove}; cat {disk}/app.ini""")
         self.assertEqual(done.stdout, success * 2 + removed_with_errors + removed + "[S]\nK=mine\n", done.stderr)
 
     def test_uninstalling_while_a_disk_is_away(self):

@@ -11,6 +11,7 @@ samples = programs.parent / "sample_products"
 
 # A machine that has the C library's own files and nothing else: not even a shell.
 bare = r"""
+PATH+=:/usr/sbin
 mount -t tmpfs none "$1" && cd "$1" && mkdir dev proc tmp || exit 77
 mount --rbind /dev dev && mount --rbind /proc proc || exit 77
 cp -L --parents /lib64/ld-linux-x86-64.so.2 /lib/x86_64-linux-gnu/lib{c,m,dl,pthread,resolv,rt,gcc_s}.so.? .

@@ -6,6 +6,7 @@ import shutil
 import signal
 import subprocess
 import time
+import unittest
 
 from harness import InstallerWindowTest, Window, main, programs, wait_for
 
@@ -219,6 +220,7 @@ class InstallerWindow(InstallerWindowTest):
         window.click(729, 125)
         self.installer.window("Select a directory")
 
+    @unittest.skipIf(os.geteuid(), "only root sees what others run")
     def test_check_page_waits_for_a_program(self):
         tool = shutil.copy("/bin/sleep", self.folder / "tool")
         running = subprocess.Popen([tool, "60"])

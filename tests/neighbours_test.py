@@ -161,8 +161,8 @@ class Neighbours(ProductTest):
         done = self.run_program(*self.mounting(), "sh", "-c", f"""
           mount -t tmpfs none {disk} || exit
           for name in A B; do {self.folder}/$name.run -auto -VARIABLE_DIR={self.target}/$name; done
-          mount -o remount,ro {disk}; {remove_a}
-          mount -o remount,rw {disk}; {remove_a}; {remove_b}""")
+          mount -o remount,ro none {disk}; {remove_a}
+          mount -o remount,rw none {disk}; {remove_a}; {remove_b}""")
         self.assertEqual(done.stdout, success * 2 + removed_with_errors + removed * 2, done.stderr)
         self.assertEqual(theme.read_text(), "the user's")
 

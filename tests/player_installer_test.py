@@ -11,7 +11,7 @@ for part in usr etc; do
     mount --bind /$part old/$part
     mount -t overlay none -o lowerdir=old/$part,upperdir=new/$part,workdir=work/$part /$part || exit 77
 done
-rm /usr/lib/*/lib{Qt5,av,sw,wx_,gtk-3,OpenEXR}*.so* /usr/share/glib-2.0/schemas/*
+rm /usr/lib/*/lib{Qt5,av,sw,wx_,gtk-3,OpenEXR}*.so* /usr/share/glib-2.0/schemas/* || exit 77
 
 set -eux
 "$2" -auto "-VARIABLE_DIR=$1/player"

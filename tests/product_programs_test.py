@@ -4,6 +4,7 @@ import os
 import shutil
 import signal
 import subprocess
+import unittest
 
 from harness import main, wait_for
 from product import ProductTest, removed, success
@@ -162,6 +163,7 @@ class ProductPrograms(ProductTest):
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(self.left(), ["kept.log"])
 
+    @unittest.skipIf(os.geteuid(), "only root sees what others run")
     def test_programs_that_must_not_run(self):
         tools = []
         for name in ("a", "b", "bb"):
