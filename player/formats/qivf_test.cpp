@@ -14,7 +14,7 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-const std::string samples_folder = source_dir() + "/player/formats/samples/";
+const std::string samples_folder = "'" + source_dir() + "'/player/formats/samples/";
 
 // Large enough for several threads. The last band of tiles has one line.
 img::qivf_header small_header(int width = 70, int height = 65)
@@ -398,8 +398,8 @@ TEST(qivf, DISABLED_writes_to_a_small_disk)
 
 TEST(qivf, a_full_disk_is_no_success)
 {
-    run_tool("trap '' XFSZ; ulimit -f 64; " + platform::program_path() +
-             " --gtest_also_run_disabled_tests --gtest_filter=*small_disk");
+    run_tool("trap '' XFSZ; ulimit -f 64; '" + platform::program_path() +
+             "' --gtest_also_run_disabled_tests --gtest_filter=*small_disk");
     int result = 0;
     EXPECT_EQ(img::qivf_create("/dev/full", small_header(), {}, result), nullptr);
     EXPECT_EQ(result, 8);

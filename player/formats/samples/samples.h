@@ -99,7 +99,8 @@ class workshop
     // Fails the test when the command does.
     bool run(const std::string& command) const
     {
-        const std::string line = "export SAMPLES=" + source_dir() + "/player/formats/samples; cd " +
+        // Without an IFS a path with blanks stays one word.
+        const std::string line = "IFS=; export SAMPLES='" + source_dir() + "/player/formats/samples'; cd " +
                                  folder_.path() + " && { " + command + "; }";
         const int result = std::system(line.c_str());
         EXPECT_EQ(result, 0) << command;
