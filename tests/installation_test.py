@@ -180,9 +180,9 @@ class Installation(ProductTest):
         self.assertEqual(rules.read_text(), others)
 
     def test_speaks_of_misspelt_options(self):
-        packed = self.pack("", {}, values="<Value Name='LAG' DataType='cmdlinearg' ArgName='lag'/>")
+        packed = self.pack("", {}, values="<Value Name='BACKUPS' DataType='cmdlinearg'/>")
         told = "-cofigFile: there is no such option. Is -configFile meant?\n"
-        self.assertEqual(self.install(packed, "-cofigFile=x", "-lag=1", "-studio", "-quiet").stderr, told)
+        self.assertEqual(self.install(packed, "-cofigFile=x", "-backups=1", "-pin=1", "-quiet").stderr, told)
 
     def test_without_its_folder_a_path_is_no_place(self):
         packed = self.pack(f"<FN Dest='[HOST]{self.target}/lib'>a</FN>", {"a": ""}, values="<Value Name='HOST' DataType='value'/>", changes=f"""

@@ -77,8 +77,11 @@ bool CommandLineArguments::knows(const CmdParam& parameter)
 
 const char* CommandLineArguments::findLike(const CmdParam& parameter)
 {
-    const auto* option = std::ranges::find_if(
-        options, [&](const Option& known) { return TUtils::isMisspelt(parameter.name.view(), known.name); });
+    constexpr std::size_t shortest = 6; // a product may well have a -guid, and a missing -auto is noticed
+    const auto* option = std::ranges::find_if(options, [&](const Option& known) {
+        const std::string_view name = known.name;
+        return name.size() >= shortest && TUtils::isMisspelt(parameter.name.view(), name);
+    });
     return option == std::end(options) || knows(parameter) ? nullptr : option->name;
 }
 

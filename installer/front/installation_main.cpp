@@ -3,8 +3,10 @@
 #include "installer/front/run_context.h"
 #include "installer/front/usage.h"
 #include "installer/payload/payload_checksum.h"
+#include "utility/ascii.h"
 #include "utility/files.h"
 
+#include <algorithm>
 #include <cstdio>
 
 using TUtils::ErrorCode;
@@ -49,10 +51,12 @@ void tellOfMisspeltOptions(RunContext& run)
     FileBytes description;
     run.installer.GetAliasData("install.xml", description).release();
     for (const TUtils::CmdParam& parameter : run.parameters) {
-        const std::string name(parameter.name.view());
         const char* meant = CommandLineArguments::findLike(parameter);
-        if (meant && description.view().find(name) == std::string_view::npos)
-            std::fprintf(stderr, "-%s: there is no such option. Is -%s meant?\n", name.c_str(), meant);
+        const auto named = std::ranges::search(description.view(), parameter.name.view(), {},
+                                               TUtils::lowerCase, TUtils::lowerCase);
+        if (meant && named.empty())
+            std::fprintf(stderr, "-%s: there is no such option. Is -%s meant?\n", parameter.name.c_str(),
+                         meant);
     }
 }
 
