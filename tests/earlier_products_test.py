@@ -139,6 +139,21 @@ class EarlierProducts(ProductTest):
         self.assertEqual(self.install(self.version(6, ["both"], dialogs=refused)).returncode, 255)
         self.assertEqual(self.state(), before)
 
+    def test_page_that_removes_the_older_version_comes_late(self):
+        """By then the new one is there, or the older one again."""
+        (self.target / "host.conf").write_text("line\n")
+        pages = """<RevertInstallation Special='AutoNext' Condition="'[ERROR]'=='1'"/><Uninstall Special='AutoNext'/>
+          <RegisterApplication Special='AutoNext' Condition="'[ERROR]'!='1'"/>"""
+        for minor in (5, 6):
+            self.assertEqual(self.install(self.version(minor, ["both"], after=pages)).stdout, success)
+            self.assertEqual((self.place / "both").read_text(), f"both of 3.{minor}")
+        (self.place / "folder").mkdir()
+        self.assertEqual(self.install(self.version(7, ["both", "folder"], after=pages)).stdout, failed)
+        self.assertEqual((self.place / "both").read_text(), "both of 3.6")
+        (self.place / "folder").rmdir()
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(self.left(), ["host.conf"])
+
     def test_user_stops_between_two_versions(self):
         (self.target / "host.conf").write_text("line\n")
         for place, signals in ((self.place, (signal.SIGINT, signal.SIGKILL)), (self.target / "moved", (signal.SIGKILL,))):

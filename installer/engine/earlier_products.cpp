@@ -357,6 +357,7 @@ void EarlierProducts::uninstallByLog(InstallerUI& ui, const EarlierProduct& prod
 
 int EarlierProducts::uninstallPrevious(InstallerUI& ui)
 {
+    if (isHandedOver_) return 0; // it would find the new version, or an older one that came back
     try {
         uninstallPreviousAndLegacy(ui);
         return 0;

@@ -31,7 +31,11 @@ class EarlierProducts
     int uninstallPrevious(InstallerUI& ui);
     DlgConditionRef uninstallExternalLegacy(const DialogRecord& dialog, InstallerUI& ui);
     bool makeRoom(InstallerUI& ui); // false: the installation must not go on
-    void handOver() { isEarlierProductMissing_ = false; }
+    void handOver()
+    {
+        isEarlierProductMissing_ = false;
+        isHandedOver_ = true;
+    }
     void leaveOldPlace(); // right before the product is installed in another one
 
     int revertUninstallation(InstallerUI& ui);
@@ -86,5 +90,6 @@ class EarlierProducts
     std::vector<LaterChange> savedSettings_; // theirs, in text files
     HeldRecords heldRecords_;
     bool isEarlierProductMissing_ = false; // uninstalled, and nothing has taken its place
+    bool isHandedOver_ = false;            // to this run's own files
     std::string notedLog_;                 // the earlier version's, with notes beside it
 };
