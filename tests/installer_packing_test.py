@@ -210,7 +210,6 @@ class Packing(InstallerTest):
                 ("Hello $ARTIST", "Hello $ARTSIT", "Nobody sets the variable ARTSIT"),
                 ("<DefValues>", "<DefValues><Value Name='EARLY' DataType='value'>$DIR/x</Value>", "The variable DIR is still empty"),
                 ("<ShouldUninstall>SHOULD_UNINSTALL</ShouldUninstall>", "", "The page Uninstall removes no older version"),
-                ('<FileSet Name="Product"', """<FileSet Name="Product" Condition="'[ACCEPTED]'=='1'\"""", "where [DIR]/installer doesn't come"),
                 ("<UnregisterApp", "<UnregistreApp", "have no page UnregisterApplication"),
                 ("<UninstallCmd>[DIR]/installer", "<UninstallCmd>[DIR]/instaler", "which no FN brings"),
                 ('Executable="1">installer', ">installer", "whose FN isn't Executable"),
@@ -245,16 +244,14 @@ class Packing(InstallerTest):
         yes, no = "Condition=\"'[YES]'=='1'\"", "Condition=\"'[YES]'!='1'\""
         for pages, is_spoken_of in [
                 (f"<Uninstall/><CopyProgress {yes}/>", True), (f"<Uninstall {yes}/><CopyProgress {yes}/>", False),
-                (f"<Uninstall Condition='[YES]==1'/><CopyProgress {yes}/>", False), (f"<Uninstall {yes}/><CopyProgress/>", False),
+                (f"<Uninstall Condition='[YES]==2'/><CopyProgress {yes}/>", False), (f"<Uninstall {yes}/><CopyProgress/>", False),
                 (f"<Uninstall/><A Special='HasSubDialogs' {yes}><SubDialogs><CopyProgress/></SubDialogs></A>", True),
-                (f"<Uninstall/><Sorry Special='Finish' {no}/><CopyProgress/>", True),
                 (f"<Uninstall/><CopyProgress {yes}/><Sorry Special='BadFinish;Finish' {no}/>", False),
-                (f"<ExternalUninstall/><CopyProgress {yes}/><Sorry Special='BadFinish;Finish' {no}/>", True),
-                ("<CopyProgress/><Uninstall/>", True), ("<CopyProgress/><ExternalUninstall/>", False), ("<Uninstall/>", False)]:
+                (f"<Uninstall/><CopyProgress {yes}/><CopyProgress {no}/>", False), (f"<CopyProgress {yes}/>", False)]:
             with self.subTest(pages):
                 self.describe("<FN Dest='[DIR]'>a.txt</FN><FN Dest='[DIR]'>e</FN>", control.format(pages))
                 done = self.run_program(programs / "pack_installer", "--archive", self.description, self.files, "packed")
-                self.assertEqual((done.returncode, "no new one in its place" in done.stderr), (0, is_spoken_of), done.stderr)
+                self.assertEqual((done.returncode, "removes the older version even" in done.stderr), (0, is_spoken_of), done.stderr)
 
     def test_places_that_lead_nowhere(self):
         """Files that no machine could install are refused. What may work somewhere is only spoken of, what works packs in peace."""

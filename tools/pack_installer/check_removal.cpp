@@ -12,36 +12,15 @@ std::string_view nameIn(std::string_view path)
 }
 
 // Two folders that begin with different variables may be one.
-bool brings(const FileRecord& file, const std::string& path)
-{
-    const auto start = [](std::string_view text) { return text.substr(0, text.find_first_of("/\\")); };
-    std::string_view name = file.fileName.view();
-    if (file.stripExeExt) name = name.substr(0, name.rfind('.'));
-    return name == nameIn(path) && (file.dest.empty() || start(file.dest.view()) != start(path) ||
-                                    cleaned(file.dest.c_str() + ("/" + std::string(name))) == path);
-}
-
 bool isBrought(const FileList& list, const std::string& path, bool isStarted)
 {
+    const auto start = [](std::string_view text) { return text.substr(0, text.find_first_of("/\\")); };
     return std::ranges::any_of(list.files, [&](const FileRecord& file) {
-        return brings(file, path) && (file.executable || !isStarted);
-    });
-}
-
-// Whether the product may be installed without this file.
-bool canLack(DescriptionReader& reader, const std::string& path)
-{
-    std::vector<Conditions> pages, files;
-    for (const PlacedPage& page : allPages(reader.pages))
-        if (page.record->name.view() == "CopyProgress") pages.push_back(page.conditions);
-    for (const FileRecord& file : reader.files.files)
-        if (brings(file, path))
-            files.push_back({file.condition.c_str(), reader.files.sets[file.fileSet].condition.c_str()});
-    std::vector<Conditions> all = pages;
-    all.insert(all.end(), files.begin(), files.end());
-    return canHappen(all, [&](VariableManager& variables) {
-        const auto comes = [&](const Conditions& conditions) { return hold(conditions, variables); };
-        return std::ranges::any_of(pages, comes) && std::ranges::none_of(files, comes);
+        if (isStarted && !file.executable) return false;
+        std::string_view name = file.fileName.view();
+        if (file.stripExeExt) name = name.substr(0, name.rfind('.'));
+        return name == nameIn(path) && (file.dest.empty() || start(file.dest.view()) != start(path) ||
+                                        cleaned(file.dest.c_str() + ("/" + std::string(name))) == path);
     });
 }
 
@@ -61,9 +40,6 @@ std::string faultOf(DescriptionReader& reader, bool isRegistered)
             return std::string(name) + " is " + text + ", which no FN brings";
         if (name == std::string_view("UninstallCmd") && !isBrought(reader.files, cleaned(text), true))
             return std::string(name) + " is " + text + ", whose FN isn't Executable";
-        if (name != std::string_view("InstallLogFile") && canLack(reader, cleaned(text)))
-            reader.warn("Nobody can remove the product where " + std::string(text) +
-                        " doesn't come: its FN or FileSet has a Condition that CopyProgress lacks");
     }
     return {};
 }

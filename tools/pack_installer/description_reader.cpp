@@ -68,9 +68,9 @@ std::vector<PlacedPage> allPages(Pages& pages)
     std::vector<PlacedPage> all;
     for (int i = 0; i < pages.getDialogCount(); ++i) {
         const DialogRecord& dialog = *pages.getDialog({i, -1});
-        all.push_back({&dialog, {dialog.condition.c_str(), ""}});
+        all.push_back({&dialog, dialog.condition.c_str()});
         for (const DialogRecord& page : dialog.subDialogs)
-            all.push_back({&page, {dialog.condition.c_str(), page.condition.c_str()}});
+            all.push_back({&page, dialog.condition.c_str() + std::string(page.condition.view())});
     }
     return all;
 }

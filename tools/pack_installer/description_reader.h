@@ -2,7 +2,6 @@
 
 #include "installer/description/file_list.h"
 #include "installer/description/pages.h"
-#include "tools/pack_installer/answers.h"
 
 #include <set>
 #include <string>
@@ -36,9 +35,10 @@ class DescriptionReader
     void warn(const std::string& text) { PConsole::print(&warnings_, "WARNING: %s", text.c_str()); }
 };
 
+// Also among the sub-pages.
 struct PlacedPage {
     const DialogRecord* record;
-    Conditions conditions;
+    std::string conditions; // its own, and that of the dialog around it
 };
-std::vector<PlacedPage> allPages(Pages& pages); // in their order, with the sub-pages
+std::vector<PlacedPage> allPages(Pages& pages); // with the sub-pages
 bool hasPage(Pages& pages, std::string_view name);

@@ -2,9 +2,9 @@
 
 #include "installer/payload/archive_format.h"
 #include "installer/payload/file_alias.h"
+#include "installer/variables/variable_references.h"
 #include "platform/directory.h"
 #include "platform/path.h"
-#include "tools/pack_installer/answers.h"
 #include "tools/pack_installer/check_names.h"
 #include "tools/pack_installer/check_removal.h"
 #include "tools/pack_installer/description_reader.h"
@@ -18,6 +18,7 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <utility>
 
 namespace {
 
@@ -172,42 +173,24 @@ void warnOfDeadEnds(DescriptionReader& reader, Pages& pages)
     }
 }
 
-bool installs(const DialogRecord& page)
-{
-    return page.name.view() == "CopyProgress" || page.name.view() == "EmbeddedInstall";
-}
-
-// Whether these pages end without a product in place of one that they have removed.
-bool onlyRemove(const std::vector<PlacedPage>& pages, VariableManager& variables)
-{
-    bool isOlderGone = false, isOtherGone = false, isInstalled = false;
-    for (const auto& [page, conditions] : pages) {
-        if (!hold(conditions, variables)) continue;
-        const std::string_view name = page->name.view();
-        isInstalled |= installs(*page);
-        isOtherGone |= name == "ExternalUninstall"; // which nothing brings back
-        if (name == "Uninstall") isOlderGone = true;
-        if (installs(*page) || name.starts_with("Revert") || page->is(specialBadFinish)) isOlderGone = false;
-        if (page->is(specialFinish)) break;
-    }
-    return isOlderGone || (isOtherGone && !isInstalled);
-}
-
+// Where the new version doesn't come, the older one has to stay, or to return.
 void warnOfMereRemoval(DescriptionReader& reader)
 {
-    std::vector<PlacedPage> pages = allPages(reader.pages);
-    if (std::ranges::none_of(pages, [](const PlacedPage& page) { return installs(*page.record); })) return;
-    std::erase_if(pages, [](const PlacedPage& page) {
+    const std::vector<PlacedPage> pages = allPages(reader.pages);
+    const PlacedPage* copying = nullptr;
+    std::string heeded; // by the pages that remove the older version or bring it back
+    for (const PlacedPage& page : pages) {
         const std::string_view name = page.record->name.view();
-        return !installs(*page.record) && !name.ends_with("Uninstall") && !name.starts_with("Revert") &&
-               !page.record->is(specialFinish);
-    });
-    std::vector<Conditions> conditions;
-    for (const PlacedPage& page : pages)
-        conditions.push_back(page.conditions);
-    if (canHappen(conditions, [&](VariableManager& variables) { return onlyRemove(pages, variables); }))
-        reader.warn("An older product may be removed with no new one in its place: the page that does it "
-                    "belongs right before CopyProgress, with the same Condition");
+        if (name == "CopyProgress" && std::exchange(copying, &page)) return; // one of them may always come
+        if (name == "Uninstall" || name.starts_with("Revert") || page.record->is(specialBadFinish))
+            heeded += page.conditions;
+    }
+    if (!copying) return;
+    for (const std::string_view variable : variablesNamedIn(copying->conditions))
+        if (heeded.find(variable) == heeded.npos)
+            return reader.warn("The page Uninstall removes the older version even where " +
+                               std::string(variable) +
+                               " keeps CopyProgress away: it needs the same Condition");
 }
 
 } // namespace
@@ -233,11 +216,13 @@ ArchiveContents readProduct(const std::string& description, const std::string& f
         throw Refusal("The description has no pages: it needs Dialogs, with a CopyProgress that installs");
     if (!isPart && reader.description.first("PostInstall").exists() && !hasPage(reader.pages, "PostInstall"))
         reader.warn("Nothing runs the actions of <PostInstall>: there is no page PostInstall");
-    if (hasPage(reader.pages, "Uninstall") && !reader.description.first("ShouldUninstall").exists())
-        reader.warn("The page Uninstall removes no older version: InstallerControlVariables has no "
-                    "<ShouldUninstall> with the name of a variable");
-    else
-        warnOfMereRemoval(reader);
+    if (hasPage(reader.pages, "Uninstall")) {
+        if (reader.description.first("ShouldUninstall").exists())
+            warnOfMereRemoval(reader);
+        else
+            reader.warn("The page Uninstall removes no older version: InstallerControlVariables has no "
+                        "<ShouldUninstall> with the name of a variable");
+    }
     for (Pages* pages : {&reader.pages, &reader.uninstallPages})
         warnOfDeadEnds(reader, *pages);
     const std::vector<ShownFile> shownFiles = findShownFiles(reader);
