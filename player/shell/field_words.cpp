@@ -76,6 +76,26 @@ std::size_t closing_bracket(const std::string& text, std::size_t at, int& deepes
     return at;
 }
 
+// What a reference stands for. A file whose name lacks it is another file, so scripts hear of that.
+std::string text_of_reference(const std::string& name)
+{
+    std::string text;
+    message_lines faults;
+    {
+        const command_messages_kept told;
+        if (!resolve_scoped_field(name, text)) {
+            report_invalid_field("%{" + name + "}");
+            text.clear();
+        }
+        faults = told.lines;
+    }
+    if (!faults.empty()) {
+        report_lines(faults);
+        note_failed_file();
+    }
+    return text;
+}
+
 } // namespace
 
 bool resolve_scoped_field(const std::string& name, std::string& value)
@@ -122,12 +142,7 @@ std::string expand_field_references(const std::string& text)
         const std::size_t end = closing_bracket(text, at + 1, deepest);
         const std::string field = text.substr(at + 1, end - at - 1);
         if (end == text.size()) report_missing_closing_bracket("%{" + field);
-        const std::string name = deepest > deepest_nesting ? field : expand_field_references(field);
-        std::string value;
-        if (resolve_scoped_field(name, value))
-            result += value;
-        else
-            report_invalid_field("%{" + name + "}");
+        result += text_of_reference(deepest > deepest_nesting ? field : expand_field_references(field));
         at = std::min(end + 1, text.size());
     }
     return result.append(text, at);
