@@ -27,7 +27,7 @@ void register_player_commands();
 bool is_heard_at_start(const std::string& word);
 
 // What a key runs that is bound to a command. Somebody who saves a composition without a name is asked for
-// one; a script's save does nothing then.
+// one; a script's save fails then.
 std::string pressed_command(const std::string& command);
 
 // An empty name is none, and noted as a failed file: scripts pass it when a variable isn't set, and as a path

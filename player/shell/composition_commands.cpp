@@ -93,7 +93,7 @@ void register_composition_commands()
         {"save_composition_as", "Open the Save Composition As dialog", name_composition},
         {"save_composition_as=filename", "Saves the current composition as 'filename'",
          with_file(save_composition_as)},
-        {"save_composition", "Saves the current composition", save_composition,
+        {"save_composition", "Saves the current composition", noting_failure(save_composition),
          [] { return !current_composition_path().empty(); }},
         {"open_composition", "Open the Open Composition dialog", choose_composition},
         {"open_composition=filename", "Open the composition 'filename'",

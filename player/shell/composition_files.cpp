@@ -20,6 +20,7 @@
 #include <atomic>
 #include <exception>
 #include <memory>
+#include <stdexcept>
 #include <system_error>
 #include <thread>
 
@@ -207,7 +208,8 @@ void save_composition_as(const std::string& path)
 
 void save_composition()
 {
-    if (!current_composition_path().empty()) save_composition_as(current_composition_path());
+    if (current_composition_path().empty()) throw std::runtime_error("The composition has no file yet");
+    save_composition_as(current_composition_path());
 }
 
 bool wait_for_saving()

@@ -21,7 +21,7 @@ void open_stored_source(track_info& layer);
 // The file is replaced whole, and only then the composition counts as saved. While there is a window it
 // doesn't wait for that; a command line does.
 void save_composition_as(const std::string& path);
-void save_composition(); // nothing when it has no file yet
+void save_composition(); // throws when it has no file yet
 bool wait_for_saving();  // false when that has failed, which has been reported
 
 // Goes on with an empty composition. What nobody has saved goes into the unsaved folder before, if `autosave`
