@@ -240,6 +240,8 @@ class Commands(PlayerTest):
         self.file("still.png", "convert -size 8x8 xc:red")
         self.prints("still.png", "--range=1-5", frames[0], "--range=x", "still.png", "--force_sequence", status=1,
                     err=[f'"--{word}": Invalid option' for word in ("range=1-5", "range=x", "force_sequence")])
+        self.prints(frames[0], "--range=1..3", "--print=%{length}", status=1, out=["1"],
+                    err=['"--range=1..3": Invalid option'])
         self.prints(frames[0], "--still_image", "--opacity=50", f"--layer_replace_with={frames[1]}",
                     "--print=%{1:path} %{1:frames} %{opacity}", f"--layer_replace_with_image={frames[2]}",
                     "--print=%{1:path} %{1:frames}",

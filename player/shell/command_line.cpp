@@ -58,6 +58,13 @@ bool names_frames(const std::string& path, const std::string& frames)
            (!make_sequence_pattern(path).empty() && !parse_frame_list(frames).empty());
 }
 
+// Whether what has been opened is all that was asked for. Movies know no list, and one such as "1..9" is only
+// read up to its first point.
+bool follows_list(const std::string& path, const std::string& frames)
+{
+    return img::is_supported_image(path) && frames.find_first_not_of("0123456789+-/,") == frames.npos;
+}
+
 // Whether the line ends the player, so that nobody sees what it has opened.
 bool will_exit = false;
 
@@ -117,8 +124,11 @@ std::size_t open_media(const std::string& word, std::span<const std::string> fol
     const std::string how = next();
     if (how.starts_with(range)) {
         const std::string frames = how.substr(range.size());
-        if (!state.open_file_or_sequence(path, frames) && !names_frames(path, frames))
+        const bool opened = state.open_file_or_sequence(path, frames);
+        if (opened ? !follows_list(path, frames) : !names_frames(path, frames)) {
             report_invalid_option(how);
+            note_failed_file();
+        }
     } else if (how == "--still_image")
         open_or_add_layer_by_path(path, as_still, at_the_beginning, one_view);
     else if (how == "--force_sequence") {
