@@ -285,8 +285,10 @@ class Commands(PlayerTest):
         Path(gone).unlink()
         (self.folder / "bad.png").write_text("no picture")
         words = """none.zplcmd --cmdfile=none --lookup_table=none.cube --1:lookup_table=none.cube --version=v2
-            --layer_replace_with= --layer_replace_with=none.png --layer_replace_with=none.mov --open_composition= --save_composition_as= --save_composition
-            --print=%{env:NONE} --print=%{7:name} --export_composition_as=x.xyz --stdout=none/x --stdout=/dev/full --clipboard_copy_screen --mail_screen_as_png
+            --layer_replace_with= --layer_replace_with=none.png --layer_replace_with=none.mov --open_composition=
+            --save_composition_as= --save_composition_as=a_v1.png --save_composition_as=b.mov,avc1 --save_composition
+            --export_composition_as=x.xyz --print=%{env:NONE} --print=%{7:name}
+            --stdout=none/x --stdout=/dev/full --clipboard_copy_screen --mail_screen_as_png
             --open_composition=c.zplcomp bad.png""".split()
         for word in words:
             done = self.run_player(picture, word, "--print=1", "--save_mask_as_image=b.png", "--exit")

@@ -4,6 +4,9 @@
 #include "player/base/text.h"
 #include "player/base/usage.h"
 #include "player/commands/command_table.h"
+#include "player/export/save_words.h"
+#include "player/formats/format.h"
+#include "player/shell/command_line.h"
 #include "player/shell/commands.h"
 #include "player/shell/composition_exports.h"
 #include "player/shell/composition_files.h"
@@ -20,6 +23,23 @@ auto with_file(void (*use)(const std::string& path))
         use(path);
         return true;
     };
+}
+
+// What --save_mask_as_image and its like are given. The composition would replace a picture, and nobody would
+// get the one that they wait for.
+bool names_picture(const std::string& path)
+{
+    if (is_composition_file_name(path)) return false;
+    const std::string extension = parse_save_words(path).extension;
+    return img::is_supported_image(extension) || extension == ".mov" || extension == ".qivf" ||
+           extension == ".wav";
+}
+
+void save_composition_to(const std::string& path)
+{
+    if (!names_picture(path)) return save_composition_as(path);
+    report_invalid_file_type(path);
+    note_failed_file();
 }
 
 void choose_composition()
@@ -92,7 +112,7 @@ void register_composition_commands()
     register_commands({
         {"save_composition_as", "Open the Save Composition As dialog", name_composition},
         {"save_composition_as=filename", "Saves the current composition as 'filename'",
-         with_file(save_composition_as)},
+         with_file(save_composition_to)},
         {"save_composition", "Saves the current composition", noting_failure(save_composition),
          [] { return !current_composition_path().empty(); }},
         {"open_composition", "Open the Open Composition dialog", choose_composition},
