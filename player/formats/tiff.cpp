@@ -398,6 +398,8 @@ class tiff_fmt final : public format
         tiff_stream stream;
         stream.file = &file;
         const tiff_handle tiff = open_tiff(path, "rm", stream);
+        // What describes the picture mostly comes last, so half-written files lack it.
+        if (!tiff && stream.position >= stream.size()) throw io::eof_error(path);
         if (!tiff) throw io::invalid_format(path, "Unsupported TIFF variant");
 
         if (const float_tiff floats(tiff.get()); floats.is_one()) {

@@ -1,5 +1,6 @@
 #include "player/formats/samples/samples.h"
 
+#include "player/base/exceptions.h"
 #include "player/formats/format.h"
 
 #include <tiffio.h>
@@ -65,6 +66,15 @@ TEST(tiff_files, have_the_pixels_that_libtiff_finds)
             EXPECT_NE(picture.fault, "");
         }
     }
+}
+
+TEST(tiff_files, that_are_half_written_say_so)
+{
+    const samples::workshop shop;
+    ASSERT_TRUE(shop.run("convert -size 64x64 plasma: a.tif"));
+    const std::string half = shop.folder().read("a.tif").substr(0, 2000);
+    img::image picture;
+    EXPECT_THROW(img::load_image(picture, shop.folder().write("a.tif", half)), io::eof_error);
 }
 
 // libtiff's interface garbles the edges of some and leaves out the alpha of others.
