@@ -207,6 +207,8 @@ class Commands(SavingTest):
         self.assertEqual(self.save(frame, *words, status=1), list(words.values()))
         self.assertEqual(self.files("clip*"), [])
         self.assertIn("requires a selected layer", self.save("--save_layer_as=o.png", status=1)[0])
+        self.assertEqual(self.save(frame, "--new_adjustment_layer=480,288,1", "--save_layer_as=o.png", status=1),
+                         ['"o.png": An adjustment layer has no picture of its own'])
 
         done = self.run_program("sh", "-c", 'ulimit -f 0; exec "$0" "$@"', programs / "zantorplayer", "--transient", frame,
                                 "--save_layer_as=o.png", "--save_layer_as=o.qivf", "--exit")

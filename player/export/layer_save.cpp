@@ -5,6 +5,7 @@
 #include "player/media/frame_rate.h"
 
 #include <optional>
+#include <stdexcept>
 
 namespace {
 
@@ -98,6 +99,8 @@ const img::image_fp& layer_save::load_fp(frame_place& at, int frame) const
 save_job::extent layer_save::begin()
 {
     if (writes(save_target::kind::wave)) return {};
+    if (layer_.source_type == ti_source_type::adjustment)
+        throw std::runtime_error("An adjustment layer has no picture of its own");
     source_files sources;
     for (int i = 0; i < scope_.frames; i++)
         sources.add(full_path(layer_.frame_source_name(i)), i);
