@@ -9,6 +9,7 @@
 #include "installer/product/unfinished_runs.h"
 #include "installer/product/uninstall.h"
 #include "installer/records/own_records.h"
+#include "installer/records/temporary_file.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/errors.h"
 #include "installer/system/file_copy.h"

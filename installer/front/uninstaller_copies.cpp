@@ -1,6 +1,6 @@
 #include "installer/front/uninstaller_copies.h"
 
-#include "installer/records/saved_product.h"
+#include "installer/records/temporary_file.h"
 #include "platform/directory.h"
 #include "platform/file.h"
 #include "platform/path.h"
@@ -60,7 +60,7 @@ void removeAbandonedCopies()
     platform::read_directory(folder, entries);
     for (const auto& entry : entries) {
         const std::string path = folder + entry.name;
-        if (isCopy(path) && SavedProduct::isAbandoned(path)) platform::remove_file(path);
+        if (isCopy(path) && isAbandoned(path)) platform::remove_file(path);
     }
 }
 

@@ -2,7 +2,7 @@
 
 #include "installer/product/neighbours.h"
 #include "installer/product/uninstall.h"
-#include "installer/records/saved_product.h"
+#include "installer/records/temporary_file.h"
 #include "installer/system/file_copy.h"
 #include "utility/path.h"
 

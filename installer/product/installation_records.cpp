@@ -6,6 +6,7 @@
 #include "installer/records/own_records.h"
 #include "installer/records/record_changes.h"
 #include "installer/records/successor_notes.h"
+#include "installer/records/temporary_file.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/file_copy.h"
 #include "platform/path.h"
@@ -56,7 +57,7 @@ bool InstallationRun::openRecords()
         fail("ERROR: The product can't be installed in \"" + log + "\"");
         return false;
     }
-    if (!SavedProduct::makeTemporary(actionsPath_, temporaryLog_) || actions_.start(actionsPath_.c_str())) {
+    if (!makeTemporaryFile(actionsPath_, temporaryLog_) || actions_.start(actionsPath_.c_str())) {
         fail(temporaryFault());
         return false;
     }

@@ -1,5 +1,5 @@
 #include "installer/product/neighbours.h"
-#include "installer/records/saved_product.h"
+#include "installer/records/temporary_file.h"
 #include "installer/system/file_copy.h"
 #include "installer/system/file_modification.h"
 

@@ -2,7 +2,7 @@
 
 #include "installer/records/changed_records.h"
 #include "installer/records/record_changes.h"
-#include "installer/records/saved_product.h"
+#include "installer/records/temporary_file.h"
 #include "installer/system/environment_script.h"
 #include "installer/system/file_modification.h"
 #include "installer/system/path_list.h"
@@ -125,7 +125,7 @@ std::string Neighbours::findCutOffOver(const ParsedActionLog& ours,
     for (const Neighbour& log : logs_) {
         const auto reason =
             reasons.find(log.path().substr(0, log.path().size() - unfinishedLogOf("").size()));
-        const bool goesOn = !SavedProduct::isAbandoned(log.backupPath() + BackupFile::unfinished);
+        const bool goesOn = !isAbandoned(log.backupPath() + BackupFile::unfinished);
         if (goesOn || reason == reasons.end()) continue;
         for (const auto& lines : ours.lines)
             for (const LogLine& own : lines)

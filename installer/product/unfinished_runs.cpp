@@ -4,7 +4,7 @@
 #include "installer/records/absent_changes.h"
 #include "installer/records/own_records.h"
 #include "installer/records/record_changes.h"
-#include "installer/records/saved_product.h"
+#include "installer/records/temporary_file.h"
 #include "installer/system/change_lock.h"
 #include "utility/error_text.h"
 
@@ -81,7 +81,7 @@ Restored restoreUnfinished(SystemOperations& system, const std::string& log, con
             readActionLog(unfinishedLogOf(other).c_str(), theirs) || theirs.backupPath.empty())
             continue;
         const std::string part = theirs.backupPath + BackupFile::unfinished;
-        const bool goesOn = !SavedProduct::isAbandoned(part);
+        const bool goesOn = !isAbandoned(part);
         const auto isLast = [&](const std::string& file) {
             return !goesOn && !installed.haveFile(installed.placeOf(file));
         };
