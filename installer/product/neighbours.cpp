@@ -123,8 +123,8 @@ std::string Neighbours::findCutOffOver(const ParsedActionLog& ours,
         return change && other && change->isSamePlace(*other);
     };
     for (const Neighbour& log : logs_) {
-        const auto reason =
-            reasons.find(log.path().substr(0, log.path().size() - unfinishedLogOf("").size()));
+        const auto reason = std::ranges::find_if(
+            reasons, [&](const auto& entry) { return unfinishedLogOf(entry.first) == log.path(); });
         const bool goesOn = !isAbandoned(log.backupPath() + BackupFile::unfinished);
         if (goesOn || reason == reasons.end()) continue;
         for (const auto& lines : ours.lines)
@@ -211,7 +211,7 @@ std::string Neighbours::giveFileToHeir(const LogLine& gone)
     std::string path = gone.path();
     if (!haveFile(placeOf(path))) return {};
     const Line heir = findHeir(gone);
-    if (!heir.log) return path;
+    if (!heir.log) return path; // the backup brings back what they had there
     heir.log->inherited[heir->path()] = {.path = path,
                                          .isCreated = gone.isCreated(),
                                          .current = isRestoring_ ? sumOfFile(path.c_str())

@@ -37,13 +37,18 @@ struct LaterChange {
 // the heir: the next one that has found the file there. It gets what Ash had, the time 5 and somebody's file
 // (see giveFileToHeir() and changeBackup()). So that one comes back when Elm goes, too.
 //
-// A product that is put over itself goes and comes again where others have replaced its files since.
+// A product that is put over itself goes and comes again where others have replaced its files since: see
+// InstallationRun::overtake().
 class Neighbours
 {
   public:
-    // Installations that were cut off can be neighbours, too, or the one that is restored just now, or none
-    // but those whose old files aren't back yet.
-    enum class Unfinished { left, included, restored, unsettled };
+    // Which installations that were cut off are neighbours.
+    enum class Unfinished {
+        left,      // none of them
+        included,  // those whose old files are back
+        restored,  // none: `ours` is one, and its old files come back now
+        unsettled, // those whose old files aren't back yet, and nobody else
+    };
     // Only reads, so settleUnfinished() comes before, unless it is what restores. The logs of `others` say
     // nothing of neighbours.
     Neighbours(SystemOperations& system, const ParsedActionLog& ours,
@@ -68,7 +73,8 @@ class Neighbours
                                const std::map<std::string, std::string>& reasons) const;
 
     // A product goes. For each line of its log, the last one first, and for folders, registry keys and ports
-    // after all others. Returns what others need, which isn't taken back then.
+    // after all others. Returns the name of what others need, which isn't removed then. What a file had
+    // replaced returns all the same, unless it's one of the inherited ones.
     std::string giveToOthers(const LogLine& line);
     // Others may have replaced the file since this product has changed it: then the old one returns without
     // that.

@@ -88,15 +88,17 @@ class UninstallationRun
     ParsedActionLog& actions_;
     const bool backupMade_; // by an uninstallation of which this is the second half
     const AfterUninstall next_;
-    platform::file lock_;                   // of the installed log
-    std::set<std::string> inheritedFiles_;  // by other products, and those that are back already
+    platform::file lock_; // of the installed log
+    // Old files that don't return from there: others have inherited them, they are back already, or their
+    // disk is away.
+    std::set<std::string> leftInBackup_;
     std::vector<LaterChange> laterChanges_; // of others, in files that the old ones replace
     std::map<std::string, std::vector<std::string>>
-        othersLines_;                            // groups of lines, by the file that has them
-    std::string installedLog_;                   // its lines are known, and others look at it
-    std::vector<LogLine> unnoted_;               // what is undone, as long as the log has no room for it
-    std::map<std::string, LogLine> sharedFiles_; // lines for those that have replaced another product's
-    std::vector<SettingChange> stuckValues_;     // of INI files
+        othersLines_;              // groups of lines, by the file that has them
+    std::string installedLog_;     // its lines are known, and others look at it
+    std::vector<LogLine> unnoted_; // what is undone, as long as the log has no room for it
+    std::map<std::string, LogLine> linesOverNeighbours_; // for files that have replaced theirs, by path
+    std::vector<SettingChange> stuckValues_;             // of INI files
     BackupFile backup_;
     bool isUnfinished_ = false; // the log is that of an installation without an end
     bool isRestored_ = true;    // what that had replaced; false where there was no room for it
@@ -334,7 +336,7 @@ bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
             const bool isOld = line->isInBackup();
             if (isOld && !neighbours.inheritedFiles().contains(name) && !absent.findFor(name).empty())
                 continue;
-            if (isOld) sharedFiles_.insert_or_assign(name, *line);
+            if (isOld) linesOverNeighbours_.insert_or_assign(name, *line);
             report("Left " + name);
             line = lines.erase(line);
         }
@@ -343,8 +345,8 @@ bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
     for (const ActionKind kind : kindsFrom(ActionKind::file))
         if (!std::ranges::count(last, kind)) leave(kind);
     std::ranges::for_each(last, leave);
-    inheritedFiles_ = neighbours.inheritedFiles();
-    inheritedFiles_.insert(actions_.restoredFiles.begin(), actions_.restoredFiles.end());
+    leftInBackup_ = neighbours.inheritedFiles();
+    leftInBackup_.insert(actions_.restoredFiles.begin(), actions_.restoredFiles.end());
     for (const LogLine& line : actions_[ActionKind::modifyFile]) {
         const std::string file = line.path();
         othersLines_[file] = neighbours.insertionsInto(file);
@@ -368,7 +370,7 @@ void UninstallationRun::leaveAbsentDisks()
     std::set<std::string> disks;
     for (const AbsentChange& change : takeAbsentChanges(actions_)) {
         disks.insert(change.disk);
-        inheritedFiles_.insert(change.path); // the backup keeps it
+        leftInBackup_.insert(change.path); // the backup keeps it
         keepsRecords_ = keepsRecords_ || change.isInBackup;
         ++failures_;
     }
@@ -493,13 +495,13 @@ void UninstallationRun::restoreBackup()
         return;
     }
     const auto noteFile = [&](const std::string& file) {
-        const auto line = sharedFiles_.find(file);
-        if (line != sharedFiles_.end()) note({line->second});
+        const auto line = linesOverNeighbours_.find(file);
+        if (line != linesOverNeighbours_.end()) note({line->second});
     };
     bool isWhole = true;
     for (const std::string& backup : backups) {
         const bool isReadable = backup_.openForRead(backup.c_str()) == 0;
-        isWhole = isReadable && backup_.restore(log_, &ui_, inheritedFiles_, noteFile) == 0 && isWhole;
+        isWhole = isReadable && backup_.restore(log_, &ui_, leftInBackup_, noteFile) == 0 && isWhole;
         backup_.close().release();
     }
     const auto failed = std::ranges::count_if(backup_.outcomes(), [](const auto& outcome) {
@@ -614,7 +616,7 @@ bool UninstallationRun::hasGoneWithFile(const SettingChange& change) const
         return line.time() > 0 && line.time() < change.time && isBack(line.path()) &&
                platform::is_same_place(line.path(), change.place[0]);
     };
-    return std::ranges::any_of(sharedFiles_ | std::views::values, isGone) ||
+    return std::ranges::any_of(linesOverNeighbours_ | std::views::values, isGone) ||
            std::ranges::any_of(actions_[ActionKind::file], isGone);
 }
 
