@@ -1,6 +1,7 @@
 #include "installer/product/action_log_variables.h"
 
 #include "installer/payload/installer_files.h"
+#include "installer/records/action_log_writer.h"
 #include "installer/records/own_records.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/errors.h"

@@ -2,6 +2,7 @@
 
 #include "installer/product/described_product.h"
 #include "installer/product/installed_product.h"
+#include "installer/records/action_log_writer.h"
 #include "tests/scratch_folder.h"
 
 #include <gtest/gtest.h>

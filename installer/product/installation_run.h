@@ -3,7 +3,7 @@
 #include "installer/product/installer_ui.h"
 #include "installer/product/neighbours.h"
 #include "installer/product/product.h"
-#include "installer/records/action_log.h"
+#include "installer/records/action_log_writer.h"
 #include "installer/records/backup_file.h"
 #include "platform/replace_file.h"
 

@@ -1,6 +1,7 @@
 #include "installer/product/registry_log.h"
 
 #include "installer/payload/installer_files.h"
+#include "installer/records/action_log_writer.h"
 #include "installer/records/logged_settings.h"
 #include "installer/records/own_records.h"
 

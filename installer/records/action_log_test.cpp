@@ -1,5 +1,6 @@
 #include "installer/records/action_log.h"
 
+#include "installer/records/action_log_writer.h"
 #include "platform/system.h"
 #include "tests/scratch_folder.h"
 
