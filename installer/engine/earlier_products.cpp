@@ -370,11 +370,6 @@ int EarlierProducts::uninstallPrevious(InstallerUI& ui)
     }
 }
 
-void EarlierProducts::takeFoldersOf(const ParsedActionLog& old)
-{
-    std::ranges::move(foldersLeftOf(old), std::back_inserter(product_.olderFolders));
-}
-
 void EarlierProducts::leaveOldPlace()
 {
     std::string name, log, old = notedLog_;

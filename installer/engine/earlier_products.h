@@ -64,19 +64,22 @@ class EarlierProducts
     void uninstallPreviousAndLegacy(InstallerUI& ui);
     void uninstallRegisteredVersion(InstallerUI& ui, const std::string& name);
     void uninstallByLog(InstallerUI& ui, const EarlierProduct& product);
+    void removeReplacedEntry();
+
+    // earlier_products_removal.cpp
     void uninstallIntegrated(InstallerUI& ui, const std::string& name, const std::string& log,
                              bool isThisProduct);
     void removeOtherEntries(const std::vector<std::string>& entries, const std::string& name);
-    void removeReplacedEntry();
-    void takeFoldersOf(const ParsedActionLog& old);
     void readOtherProduct(Product& other, const char* name, const std::string& log);
-    void saveOtherProduct(Product& other, InstallerUI& ui, const char* name, const std::string& log,
+    void applyUninstallOverrides(Product& other, const char* application);
+
+    // earlier_products_saved.cpp
+    void saveOtherProduct(Product& other, InstallerUI& ui, const std::string& name, const std::string& log,
                           bool hasSuccessor);
-    bool backupPreviousInstallation(Product& other, InstallerUI& ui, const std::string& logPath,
-                                    SavedProduct& saved);
     bool hasRoomForBoth(const std::string& log);
     void saveReplacedProduct(InstallerUI& ui);
-    void applyUninstallOverrides(Product& other, const char* application);
+    bool backupPreviousInstallation(Product& other, InstallerUI& ui, const std::string& logPath,
+                                    SavedProduct& saved);
     int restoreSavedProducts(InstallerUI* ui);
     bool unpackBackup(InstallerUI* ui, const SavedProduct& saved);
 

@@ -6,13 +6,11 @@
 #include "installer/product/installed_product.h"
 #include "installer/product/installer_ui.h"
 #include "installer/product/open_product.h"
-#include "installer/product/unfinished_runs.h"
 #include "installer/product/uninstall.h"
 #include "installer/records/own_records.h"
+#include "installer/records/successor_notes.h"
 #include "installer/records/temporary_file.h"
-#include "installer/system/change_lock.h"
 #include "installer/system/errors.h"
-#include "installer/system/file_copy.h"
 #include "installer/system/product_lock.h"
 #include "utility/ascii.h"
 
@@ -20,16 +18,6 @@
 #include <iterator>
 
 // Another product is uninstalled here, by its own action log.
-
-namespace {
-
-// A product may be registered with another name than the one by which its log was found.
-std::string entryOf(const std::string& name, const std::vector<std::string>& entries)
-{
-    return entries.empty() || std::ranges::count(entries, name) ? name : entries.front();
-}
-
-} // namespace
 
 void EarlierProducts::uninstallIntegrated(InstallerUI& ui, const std::string& name, const std::string& log,
                                           bool isThisProduct)
@@ -51,7 +39,7 @@ void EarlierProducts::uninstallIntegrated(InstallerUI& ui, const std::string& na
     const std::vector<std::string> entries = product_.system.findApplicationsOfLog(log);
     const bool isSaved = product_.savesEarlier;
     if (isSaved)
-        saveOtherProduct(other, ui, entryOf(name, entries).c_str(), log, isThisProduct);
+        saveOtherProduct(other, ui, name, log, isThisProduct);
     else
         PConsole::print(product_.settings.log, "Skipping creation of uninstall backup file for \"%s\"",
                         name.c_str());
@@ -64,7 +52,7 @@ void EarlierProducts::uninstallIntegrated(InstallerUI& ui, const std::string& na
     if (isThisProduct)
         other.description.getInstallLogFile(notedLog_);
     else
-        takeFoldersOf(other.log);
+        std::ranges::move(foldersLeftOf(other.log), std::back_inserter(product_.olderFolders));
     removeOtherEntries(entries, name);
     if (other.settings.machineWide != product_.settings.machineWide)
         other.system.unregisterApplication(name.c_str()); // the new entry comes to another list
@@ -87,78 +75,6 @@ void EarlierProducts::readOtherProduct(Product& other, const char* name, const s
     initUninstallFromLog(other, product_.settings.log);
     applyUninstallOverrides(other, name);
     product_.cleanupItems.mergeFrom(listedItemsOf(other));
-}
-
-void EarlierProducts::saveOtherProduct(Product& other, InstallerUI& ui, const char* name,
-                                       const std::string& log, bool hasSuccessor)
-{
-    if (!product_.changedRecords) product_.changedRecords = std::make_shared<ChangedRecords>();
-    other.changedRecords = product_.changedRecords;
-    {
-        const ChangeLock lock; // others may be changing their records
-        // Old files that come back later, when there is room, would be replaced by what is saved now.
-        const auto reasons = settleUnfinished(product_.system, product_.settings.log);
-        const Neighbours unsettled(product_.system, other.log, Neighbours::Unfinished::unsettled);
-        if (const std::string reason = unsettled.findCutOffOver(other.log, reasons); !reason.empty())
-            throw EarlierProductStays("The product stays, as another installation was cut off there. " +
-                                      reason);
-        heldRecords_.hold(product_.system);
-        const Neighbours neighbours(product_.system, {});
-        std::ranges::copy_if(Neighbours::findChangesIn(other.log), std::back_inserter(savedSettings_),
-                             [&](const LaterChange& change) { return neighbours.isThere(change); });
-    }
-    const TextLineList failures = *product_.settings.report;
-    // What the old version has on other disks is copied, and may take the room beside the log.
-    for (bool isBeside = hasSuccessor && hasRoomForBoth(log);; isBeside = false) {
-        SavedProduct& saved = savedProducts_.emplace_back();
-        saved.name = name;
-        if (saved.open(isBeside ? log : std::string()) && backupPreviousInstallation(other, ui, log, saved) &&
-            (!isBeside || hasRoomForBoth(log)))
-            return;
-        PConsole::print(product_.settings.log, "ERROR: Failed to create uninstall backup of files");
-        saved.removeFiles();
-        savedProducts_.pop_back();
-        if (!isBeside) break;
-        ui.appendLogText("The folder for temporary files may have room for it.", true);
-        *product_.settings.report = failures;
-    }
-    throw EarlierProductStays("ERROR: " + std::string(name) +
-                              " could not be saved, so it stays as it is. To replace "
-                              "it without a way back, use -backup=0.");
-}
-
-// The old version's files may stay on its disk until the new one is there, in the same place. That one takes
-// over the folder, which they keep from being removed.
-bool EarlierProducts::hasRoomForBoth(const std::string& log)
-{
-    std::string own;
-    std::int64_t size = 1 << 20;
-    for (const FileRecord& file : product_.files.files)
-        size += file.size;
-    const auto disk = platform::examine_volume(log);
-    return product_.description.getInstallLogFile(own) == 0 && own == log && disk && disk->free >= size;
-}
-
-// Where the new files are put over the old ones, going back removes both.
-void EarlierProducts::saveReplacedProduct(InstallerUI& ui)
-{
-    std::string name;
-    const std::string log = findOlderLog(product_);
-    if (!platform::examine(log)) return;
-    beginProductChange(ProductChange::update, [&](const char* text) { tellOfWaiting(ui, text); });
-    ParsedActionLog older;
-    if (product_.description.getProductFullname(name) != 0 || readActionLog(log.c_str(), older) ||
-        !platform::examine(older.descriptionPath))
-        return;
-    Product other(product_.settings);
-    readOtherProduct(other, name.c_str(), log);
-    completeEarlierLog(other, log);
-    const bool canGoBack =
-        product_.savesEarlier &&
-        (!product_.alias.empty() || product_.description.first("RevertInstallation").exists());
-    if (!canGoBack) return;
-    const std::string entry = entryOf(name, product_.system.findApplicationsOfLog(log));
-    saveOtherProduct(other, ui, entry.c_str(), log, true);
 }
 
 // What the running installer knows better than the one that installed the other product.

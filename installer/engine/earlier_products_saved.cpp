@@ -1,5 +1,7 @@
 #include "installer/engine/earlier_products.h"
 #include "installer/payload/installer_files.h"
+#include "installer/product/earlier_log.h"
+#include "installer/product/installed_product.h"
 #include "installer/product/installer_ui.h"
 #include "installer/product/neighbours.h"
 #include "installer/product/unfinished_runs.h"
@@ -10,6 +12,7 @@
 #include "installer/system/change_lock.h"
 #include "installer/system/environment_script.h"
 #include "installer/system/file_copy.h"
+#include "installer/system/product_lock.h"
 #include "installer/system/registry_values.h"
 #include "installer/system/uninstall_entries.h"
 #include "utility/files.h"
@@ -18,7 +21,7 @@
 #include <algorithm>
 #include <map>
 
-// A product that is replaced comes back as it was when the new one fails.
+// A product that is replaced is saved before it goes, and comes back as it was when the new one fails.
 
 namespace {
 
@@ -96,7 +99,85 @@ std::string reasonOf(const TUtils::ErrorCode& error)
     return text;
 }
 
+// A product may be registered with another name than the one by which its log was found.
+std::string entryOf(const std::string& name, const std::vector<std::string>& entries)
+{
+    return entries.empty() || std::ranges::count(entries, name) ? name : entries.front();
+}
+
 } // namespace
+
+void EarlierProducts::saveOtherProduct(Product& other, InstallerUI& ui, const std::string& name,
+                                       const std::string& log, bool hasSuccessor)
+{
+    const std::string entry = entryOf(name, product_.system.findApplicationsOfLog(log));
+    if (!product_.changedRecords) product_.changedRecords = std::make_shared<ChangedRecords>();
+    other.changedRecords = product_.changedRecords;
+    {
+        const ChangeLock lock; // others may be changing their records
+        // Old files that come back later, when there is room, would be replaced by what is saved now.
+        const auto reasons = settleUnfinished(product_.system, product_.settings.log);
+        const Neighbours unsettled(product_.system, other.log, Neighbours::Unfinished::unsettled);
+        if (const std::string reason = unsettled.findCutOffOver(other.log, reasons); !reason.empty())
+            throw EarlierProductStays("The product stays, as another installation was cut off there. " +
+                                      reason);
+        heldRecords_.hold(product_.system);
+        const Neighbours neighbours(product_.system, {});
+        std::ranges::copy_if(Neighbours::findChangesIn(other.log), std::back_inserter(savedSettings_),
+                             [&](const LaterChange& change) { return neighbours.isThere(change); });
+    }
+    const TextLineList failures = *product_.settings.report;
+    // What the old version has on other disks is copied, and may take the room beside the log.
+    for (bool isBeside = hasSuccessor && hasRoomForBoth(log);; isBeside = false) {
+        SavedProduct& saved = savedProducts_.emplace_back();
+        saved.name = entry;
+        if (saved.open(isBeside ? log : std::string()) && backupPreviousInstallation(other, ui, log, saved) &&
+            (!isBeside || hasRoomForBoth(log)))
+            return;
+        PConsole::print(product_.settings.log, "ERROR: Failed to create uninstall backup of files");
+        saved.removeFiles();
+        savedProducts_.pop_back();
+        if (!isBeside) break;
+        ui.appendLogText("The folder for temporary files may have room for it.", true);
+        *product_.settings.report = failures;
+    }
+    throw EarlierProductStays("ERROR: " + entry +
+                              " could not be saved, so it stays as it is. To replace it "
+                              "without a way back, use -backup=0.");
+}
+
+// The old version's files may stay on its disk until the new one is there, in the same place. That one takes
+// over the folder, which they keep from being removed.
+bool EarlierProducts::hasRoomForBoth(const std::string& log)
+{
+    std::string own;
+    std::int64_t size = 1 << 20;
+    for (const FileRecord& file : product_.files.files)
+        size += file.size;
+    const auto disk = platform::examine_volume(log);
+    return product_.description.getInstallLogFile(own) == 0 && own == log && disk && disk->free >= size;
+}
+
+// Where the new files are put over the old ones, going back removes both.
+void EarlierProducts::saveReplacedProduct(InstallerUI& ui)
+{
+    std::string name;
+    const std::string log = findOlderLog(product_);
+    if (!platform::examine(log)) return;
+    beginProductChange(ProductChange::update, [&](const char* text) { tellOfWaiting(ui, text); });
+    ParsedActionLog older;
+    if (product_.description.getProductFullname(name) != 0 || readActionLog(log.c_str(), older) ||
+        !platform::examine(older.descriptionPath))
+        return;
+    Product other(product_.settings);
+    readOtherProduct(other, name.c_str(), log);
+    completeEarlierLog(other, log);
+    const bool canGoBack =
+        product_.savesEarlier &&
+        (!product_.alias.empty() || product_.description.first("RevertInstallation").exists());
+    if (!canGoBack) return;
+    saveOtherProduct(other, ui, name, log, true);
+}
 
 bool EarlierProducts::backupPreviousInstallation(Product& other, InstallerUI& ui, const std::string& logPath,
                                                  SavedProduct& saved)
