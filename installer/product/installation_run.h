@@ -37,19 +37,6 @@ class InstallationRun
         std::unique_ptr<platform::file_replacement> replacement;
     };
 
-    bool openRecords();
-    std::string placeOfBackup() const; // empty: there is none
-    bool restoreCutOff();
-    bool placeRecords();
-    bool openBackup();
-    void readOlderLog();
-    void findCutOff();
-    void placeLog();
-    void noteInstallation();
-    void readOlderInsertions();
-    bool findLostLog();
-    void readOlderBackup();
-
     void installFiles();
     bool isWanted(const FileRecord& record);
     bool findPath(File& file);
@@ -61,15 +48,47 @@ class InstallationRun
     void finish(File& file);
     TUtils::ErrorCode replace(File& file);
     std::int64_t foundAt(const std::string& path, bool existed) const;
+    void flushFiles();
+
+    // The log and the backup, in installation_records.cpp. Before the files:
+    bool openRecords();
+    std::string placeOfBackup() const; // empty: there is none
+    bool restoreCutOff();
+    bool placeRecords();
+    bool openBackup();
+    void readOlderLog();
+    void findCutOff();
+    void placeLog();
+    void noteInstallation();
+    void readOlderInsertions();
+    void readOlderBackup();
+
+    // For each file:
     void backUp(std::vector<File>& batch);
     TUtils::ErrorCode backUp(File& file);
     TUtils::ErrorCode keepForFailure(const File& file);
-    void flushFiles();
+    // Another product has come after the earlier installation and replaced its file. This one then comes
+    // after that.
+    bool isOvertaken(const std::string& path) const;
+    void overtake(const std::string& path, const LogLine& line);
     // What others have changed in a file that this run or an earlier one has put over an old one. None for
     // other files.
     std::optional<std::vector<LaterChange>> changesInOurs(const std::string& path) const;
     // What has replaced a file that was backed up.
     void noteInstalled(const std::string& path, const std::vector<LaterChange>& others = {});
+
+    // After all files:
+    void keepOlderFiles();
+    std::string failedBackup() const; // of what returns as the run has failed
+    TUtils::ErrorCode writeWholeBackup(const std::string& path);
+    void logCleanupItems();
+    void publish();
+    TUtils::ErrorCode publishRecords();
+    void removeMovedRecords();
+    TUtils::ErrorCode makeWay(const std::string& path);
+    bool goesBack();
+    void keepRecords(const TUtils::ErrorCode& reason);
+    void moveRecordsAway();
 
     // The system around the files. Each step is false when something in it has failed. system_steps.cpp
     void changeSystem();
@@ -95,26 +114,10 @@ class InstallationRun
     // Where the log of an earlier installation was lost: what stands there exactly as this run would write it
     // is the product's. What it has added to a list goes before it is added anew, and the record of a value
     // changes. lost_changes.cpp
+    bool findLostLog();
     void removeLostText(const char* name, const std::string& text, EnvironmentAction action);
     bool isLostFile(const std::string& path) const; // that is as this run writes it, and nobody else's
     LogLine claimLost(const LogLine& line, std::string_view name);
-
-    // Another product has come after the earlier installation and replaced its file. This one then comes
-    // after that.
-    bool isOvertaken(const std::string& path) const;
-    void overtake(const std::string& path, const LogLine& line);
-
-    void keepOlderFiles();
-    std::string failedBackup() const; // of what returns as the run has failed
-    TUtils::ErrorCode writeWholeBackup(const std::string& path);
-    void logCleanupItems();
-    void publish();
-    TUtils::ErrorCode publishRecords();
-    void removeMovedRecords();
-    TUtils::ErrorCode makeWay(const std::string& path);
-    bool goesBack();
-    void keepRecords(const TUtils::ErrorCode& reason);
-    void moveRecordsAway();
 
     void fail(const std::string& text); // also for the report's end
     void report(const std::string& text, int index);

@@ -1,7 +1,8 @@
+#include "installer/product/installation_run.h"
+
 #include "installer/payload/installer_files.h"
 #include "installer/payload/parallel_steps.h"
 #include "installer/product/cleanup.h"
-#include "installer/product/installation_run.h"
 #include "installer/product/shared_place.h"
 #include "installer/records/own_records.h"
 #include "installer/system/change_lock.h"
