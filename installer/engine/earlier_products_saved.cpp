@@ -111,8 +111,8 @@ void EarlierProducts::saveOtherProduct(Product& other, InstallerUI& ui, const st
                                        const std::string& log, bool hasSuccessor)
 {
     const std::string entry = entryOf(name, product_.system.findApplicationsOfLog(log));
-    if (!product_.changedRecords) product_.changedRecords = std::make_shared<ChangedRecords>();
-    other.changedRecords = product_.changedRecords;
+    if (!product_.savedRecords) product_.savedRecords = std::make_shared<SavedRecords>();
+    other.savedRecords = product_.savedRecords;
     {
         const ChangeLock lock; // others may be changing their records
         // Old files that come back later, when there is room, would be replaced by what is saved now.
@@ -271,7 +271,7 @@ int EarlierProducts::restoreSavedProducts(InstallerUI* ui)
         settleUnfinished(product_.system, product_.settings.log);
         return Neighbours(product_.system, {}).findChangesSince(savedProducts_.front().time);
     }();
-    if (product_.changedRecords) product_.changedRecords->takeRoom();
+    if (product_.savedRecords) product_.savedRecords->takeRoom();
     // The last one first: each was saved after those before it had gone.
     for (auto saved = savedProducts_.rbegin(); saved != savedProducts_.rend(); ++saved) {
         if (unpackBackup(ui, *saved)) continue;
@@ -281,7 +281,7 @@ int EarlierProducts::restoreSavedProducts(InstallerUI* ui)
         result = -1;
     }
     const ChangeLock lock;
-    if (product_.changedRecords && !product_.changedRecords->restore(product_.settings.log)) result = -1;
+    if (product_.savedRecords && !product_.savedRecords->restore(product_.settings.log)) result = -1;
     settleUnfinished(product_.system, product_.settings.log);
     Neighbours neighbours(product_.system, {});
     std::erase_if(savedSettings_,
@@ -374,5 +374,5 @@ void EarlierProducts::removeSavedProducts()
     heldRecords_ = {};
     savedSettings_.clear();
     product_.sharedFiles = {};
-    product_.changedRecords.reset();
+    product_.savedRecords.reset();
 }

@@ -4,7 +4,7 @@
 #include "installer/product/installed_product.h"
 #include "installer/product/unfinished_runs.h"
 #include "installer/records/own_records.h"
-#include "installer/records/record_changes.h"
+#include "installer/records/record_transaction.h"
 #include "installer/records/successor_notes.h"
 #include "installer/records/temporary_file.h"
 #include "installer/system/change_lock.h"
@@ -476,7 +476,7 @@ ErrorCode InstallationRun::publishRecords()
     if (path.empty() || (finalBackupPath_.empty() && !isBackupEmpty))
         return ErrorCode::make(here, -1, "The product's description names no file for it");
     const ChangeLock lock; // others may leave something to an earlier installation
-    RecordChanges changes;
+    RecordTransaction changes;
     if (auto error = actions_.read(finalBackupPath_, text)) return error;
     if (auto error = makeWay(path)) return error;
     if (!finalBackupPath_.empty()) {
@@ -485,7 +485,7 @@ ErrorCode InstallationRun::publishRecords()
     }
     if (auto error = changes.write(path, text)) return error;
     std::optional<Neighbours> neighbours;
-    ChangedRecords* const old = product_.changedRecords.get();
+    SavedRecords* const old = product_.savedRecords.get();
     if (!overtakenLines_.empty() || !lostFiles_.empty() || !linesInOldFiles_.empty()) {
         settleUnfinished(product_.system, log_);
         neighbours.emplace(product_.system, olderLog_);

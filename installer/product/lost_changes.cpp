@@ -56,7 +56,7 @@ void claimLostChange(Product& product, SettingChange& change)
     settleUnfinished(product.system, product.settings.log);
     Neighbours neighbours(product.system, own);
     neighbours.claimLost(change);
-    if (const auto error = neighbours.save(product.changedRecords.get()))
+    if (const auto error = neighbours.save(product.savedRecords.get()))
         PConsole::print(product.settings.log, "ERROR: Leaving %s to other products: %s",
                         change.name().c_str(), error.toString().c_str());
 }

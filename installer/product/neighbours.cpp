@@ -1,7 +1,7 @@
 #include "installer/product/neighbours.h"
 
-#include "installer/records/changed_records.h"
-#include "installer/records/record_changes.h"
+#include "installer/records/record_transaction.h"
+#include "installer/records/saved_records.h"
 #include "installer/records/temporary_file.h"
 #include "installer/system/environment_script.h"
 #include "installer/system/file_modification.h"
@@ -249,7 +249,7 @@ ErrorCode Neighbours::giveOldFiles(const ParsedActionLog& unfinished, const std:
                 std::ranges::count(records, line.path(), &BackupFile::Record::path) > 0)
                 // It isn't this product's, whatever that says.
                 giveFileToHeir(LogLine::ofFile(ActionKind::file, true, line.path(), line.time()));
-    RecordChanges changes;
+    RecordTransaction changes;
     if (auto error = prepare(changes, nullptr)) return error;
     return changes.isEmpty() ? ErrorCode() : changes.commit(log);
 }
@@ -422,9 +422,9 @@ void Neighbours::claimLostFile(const std::string& path, bool isThere)
         place.before.log->inherited[place.before->path()] = {.path = path, .isReplaced = true};
 }
 
-ErrorCode Neighbours::save(ChangedRecords* old)
+ErrorCode Neighbours::save(SavedRecords* old)
 {
-    RecordChanges changes;
+    RecordTransaction changes;
     if (auto error = prepare(changes, old)) return error;
     if (own_ && own_->isChanged())
         if (auto error = changes.write(own_->path(), own_->text())) return error;
@@ -437,7 +437,7 @@ ErrorCode Neighbours::save(ChangedRecords* old)
     return {};
 }
 
-ErrorCode Neighbours::prepare(RecordChanges& changes, ChangedRecords* old)
+ErrorCode Neighbours::prepare(RecordTransaction& changes, SavedRecords* old)
 {
     const auto keep = [&](const InstalledLog& log, const std::string& backup) {
         return !old || old->keep(log.path(), backup)
@@ -457,7 +457,7 @@ ErrorCode Neighbours::prepare(RecordChanges& changes, ChangedRecords* old)
     return {};
 }
 
-void Neighbours::noteChanges(ChangedRecords* old) const
+void Neighbours::noteChanges(SavedRecords* old) const
 {
     for (const Neighbour& log : logs_)
         if (old && log.getsAnything()) old->noteChange(log.path());

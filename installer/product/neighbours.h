@@ -6,8 +6,8 @@
 
 #include <set>
 
-class ChangedRecords;
-class RecordChanges;
+class RecordTransaction;
+class SavedRecords;
 
 // What a product has changed: in a text file a value of an INI file, or lines that were added. Without a
 // path, in the registry: a value, or a text in the list that a variable has.
@@ -83,10 +83,10 @@ class Neighbours
     const std::set<std::string>& inheritedFiles() const { return inheritedFiles_; }
     // Writes the others' records, with a copy of what they were, if there is a place for it. The product that
     // goes loses the lines that others have now.
-    TUtils::ErrorCode save(ChangedRecords* old);
+    TUtils::ErrorCode save(SavedRecords* old);
     // The same as a part of other changes, and without those of its own records.
-    TUtils::ErrorCode prepare(RecordChanges& changes, ChangedRecords* old);
-    void noteChanges(ChangedRecords* old) const; // when they are made
+    TUtils::ErrorCode prepare(RecordTransaction& changes, SavedRecords* old);
+    void noteChanges(SavedRecords* old) const; // when they are made
     // Others have found the files of an installation that was cut off, and get what its backup `part` has.
     TUtils::ErrorCode giveOldFiles(const ParsedActionLog& unfinished, const std::string& part,
                                    const std::string& log);
@@ -194,8 +194,8 @@ class Neighbours
     bool returnsWithOldValue(const ListedText& text) const;
 
     // neighbours_backups.cpp
-    TUtils::ErrorCode changeBackup(Neighbour& heir, RecordChanges& changes);
-    TUtils::ErrorCode undoInBackup(Neighbour& heir, FileChanges& others, RecordChanges& changes);
+    TUtils::ErrorCode changeBackup(Neighbour& heir, RecordTransaction& changes);
+    TUtils::ErrorCode undoInBackup(Neighbour& heir, FileChanges& others, RecordTransaction& changes);
     void undoOurs(Neighbour& heir, const std::string& path, const std::string& copy) const;
     std::int64_t foundAt(const Neighbour& heir, const std::string& path) const;
 

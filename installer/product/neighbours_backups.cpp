@@ -23,7 +23,7 @@ void Neighbours::removeFromBackups(const LaterChange& change)
 
 // Where the heir has replaced this product's file, its backup gets what this product had replaced. Others may
 // have changed this product's file before the heir came: these changes go over to the old one.
-ErrorCode Neighbours::changeBackup(Neighbour& heir, RecordChanges& changes)
+ErrorCode Neighbours::changeBackup(Neighbour& heir, RecordTransaction& changes)
 {
     FileChanges others;
     if (auto error = undoInBackup(heir, others, changes)) return error;
@@ -41,7 +41,7 @@ ErrorCode Neighbours::changeBackup(Neighbour& heir, RecordChanges& changes)
 
 // BackupFile::passOn() knows this product's file by its content. So what was changed there goes first, and
 // `others` gets it, but for this product's own changes.
-ErrorCode Neighbours::undoInBackup(Neighbour& heir, FileChanges& others, RecordChanges& changes)
+ErrorCode Neighbours::undoInBackup(Neighbour& heir, FileChanges& others, RecordTransaction& changes)
 {
     const std::vector<BackupFile::Record> records = BackupFile::recordsIn(ownBackup_);
     const auto edit = [&](const std::string& path, const std::string& copy) {

@@ -3,7 +3,7 @@
 #include "installer/product/neighbours.h"
 #include "installer/records/absent_changes.h"
 #include "installer/records/own_records.h"
-#include "installer/records/record_changes.h"
+#include "installer/records/record_transaction.h"
 #include "installer/records/temporary_file.h"
 #include "installer/system/change_lock.h"
 #include "utility/error_text.h"
@@ -24,13 +24,13 @@ std::map<std::string, std::string> settleUnfinished(SystemOperations& system, PC
 {
     std::vector<std::string> paths = system.findInstallLogs();
     const auto isUnfinished = [](const std::string& path) {
-        return hasUnfinishedLog(path) || RecordChanges::isUnfinished(path);
+        return hasUnfinishedLog(path) || RecordTransaction::isUnfinished(path);
     };
     if (std::ranges::none_of(paths, isUnfinished)) return {}; // without waiting for others
     const ChangeLock lock; // installations that begin are as good as cut off until they have their records
     paths = system.findInstallLogs();
     for (const std::string& path : paths)
-        RecordChanges::finish(path);
+        RecordTransaction::finish(path);
     // Of two that were cut off, one may have replaced the other's files: that one is restored first.
     std::erase_if(paths, [](const std::string& path) { return !hasUnfinishedLog(path); });
     std::map<std::string, std::string> reasons;

@@ -10,7 +10,7 @@
 #include "installer/records/absent_changes.h"
 #include "installer/records/backup_file.h"
 #include "installer/records/own_records.h"
-#include "installer/records/record_changes.h"
+#include "installer/records/record_transaction.h"
 #include "installer/records/saved_product.h"
 #include "installer/records/successor_notes.h"
 #include "installer/system/change_lock.h"
@@ -176,7 +176,7 @@ void UninstallationRun::removeRest(const std::string& log)
     if (isLogDone) platform::remove_file(unfinishedLogOf(log));
     for (const std::string& path : {log, unfinishedLogOf(log), actions_.backupPath}) {
         if (TUtils::folderAbove(path).empty()) continue;
-        RecordChanges::removeRemains(path);
+        RecordTransaction::removeRemains(path);
         platform::remove_remains_in(TUtils::folderAbove(path));
     }
     const bool hasNotes = isLogDone && next_ == AfterUninstall::successor;
@@ -352,7 +352,7 @@ bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
         othersLines_[file] = neighbours.insertionsInto(file);
         if (const auto lines = actions_.insertionOf(line)) neighbours.removeFromBackups({file, {}, *lines});
     }
-    if (const auto error = neighbours.save(product_.changedRecords.get())) {
+    if (const auto error = neighbours.save(product_.savedRecords.get())) {
         fail(std::string("FAILED to leave to other products what they share with this one: ") +
              error.newest()->message);
         keepsRecords_ = true; // old files of others are only there
@@ -459,7 +459,7 @@ void UninstallationRun::repeatLaterChanges()
     settleUnfinished(product_.system, log_);
     Neighbours neighbours(product_.system, actions_, Neighbours::Unfinished::included);
     neighbours.repeat(laterChanges_);
-    if (const auto error = neighbours.save(product_.changedRecords.get()))
+    if (const auto error = neighbours.save(product_.savedRecords.get()))
         fail(std::string("FAILED to tell other products what their settings have replaced: ") +
              error.newest()->message);
 }

@@ -15,7 +15,7 @@ class InstalledLog
     // Its lines for changes that it hasn't come to count no more. `logs` are those of all products.
     static int noteUnmade(const std::string& path, const std::vector<std::string>& logs);
     std::string text() const;
-    int save(); // when it has changed; see RecordChanges for several at once
+    int save(); // when it has changed; see RecordTransaction for several at once
     bool isChanged() const { return isChanged_; }
 
     const std::string& path() const { return path_; }

@@ -1,4 +1,4 @@
-#include "installer/records/changed_records.h"
+#include "installer/records/saved_records.h"
 
 #include "tests/scratch_folder.h"
 
@@ -6,11 +6,11 @@
 
 namespace {
 
-TEST(ChangedRecords, ComeBackAsTheyWereBeforeTheFirstChangeThatSucceeded)
+TEST(SavedRecords, ComeBackAsTheyWereBeforeTheFirstChangeThatSucceeded)
 {
     scratch_folder scratch;
     const std::string log = scratch.write("log", "old"), backup = scratch.write("backup", "old backup");
-    ChangedRecords records;
+    SavedRecords records;
     ASSERT_TRUE(records.keep(log, backup)); // that change fails
     scratch.write("log", "another installer's");
     for (const char* text : {"first", "second"}) {

@@ -1,4 +1,4 @@
-#include "installer/records/record_changes.h"
+#include "installer/records/record_transaction.h"
 
 #include "installer/payload/installer_files.h"
 #include "installer/records/own_records.h"
@@ -14,7 +14,7 @@ using TUtils::ErrorCode;
 
 namespace {
 
-constexpr const char* here = "RecordChanges::commit";
+constexpr const char* here = "RecordTransaction::commit";
 constexpr std::string_view replaceWord = "REPLACE", removeWord = "REMOVE";
 
 std::string listOf(const std::string& log)
@@ -29,29 +29,29 @@ std::string newFileOf(const std::string& path)
 
 } // namespace
 
-RecordChanges::~RecordChanges()
+RecordTransaction::~RecordTransaction()
 {
     for (const std::string& path : replaced_)
         removeRemains(path);
 }
 
-void RecordChanges::removeRemains(const std::string& path)
+void RecordTransaction::removeRemains(const std::string& path)
 {
     platform::remove_file(newFileOf(path));
 }
 
-std::string RecordChanges::latest(const std::string& path) const
+std::string RecordTransaction::latest(const std::string& path) const
 {
     return std::ranges::count(replaced_, path) > 0 ? newFileOf(path) : path;
 }
 
-ErrorCode RecordChanges::write(const std::string& path, std::string_view text)
+ErrorCode RecordTransaction::write(const std::string& path, std::string_view text)
 {
     replaced_.push_back(path);
     return TUtils::systemFailure(here, writeRecord(newFileOf(path), text), path);
 }
 
-ErrorCode RecordChanges::copy(const std::string& from, const std::string& path)
+ErrorCode RecordTransaction::copy(const std::string& from, const std::string& path)
 {
     replaced_.push_back(path);
     PFileStream source;
@@ -63,14 +63,14 @@ ErrorCode RecordChanges::copy(const std::string& from, const std::string& path)
     return TUtils::systemFailure(here, target.commit(), path);
 }
 
-std::string RecordChanges::newFile(const std::string& path)
+std::string RecordTransaction::newFile(const std::string& path)
 {
     replaced_.push_back(path);
     removeRemains(path); // somebody else may have put it there
     return newFileOf(path);
 }
 
-ErrorCode RecordChanges::commit(const std::string& log)
+ErrorCode RecordTransaction::commit(const std::string& log)
 {
     const std::string list = listOf(log);
     std::string text;
@@ -84,8 +84,8 @@ ErrorCode RecordChanges::commit(const std::string& log)
     return error;
 }
 
-ErrorCode RecordChanges::apply(const std::vector<std::string>& replaced,
-                               const std::vector<std::string>& removed)
+ErrorCode RecordTransaction::apply(const std::vector<std::string>& replaced,
+                                   const std::vector<std::string>& removed)
 {
     int failure = 0;
     std::string failed;
@@ -100,12 +100,12 @@ ErrorCode RecordChanges::apply(const std::vector<std::string>& replaced,
     return TUtils::systemFailure(here, failure, failed);
 }
 
-bool RecordChanges::isUnfinished(const std::string& log)
+bool RecordTransaction::isUnfinished(const std::string& log)
 {
     return isOwnRecord(listOf(log));
 }
 
-void RecordChanges::finish(const std::string& log)
+void RecordTransaction::finish(const std::string& log)
 {
     const std::string list = listOf(log);
     if (!isUnfinished(log)) return;

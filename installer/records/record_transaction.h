@@ -11,7 +11,7 @@
 // next installer does it.
 //
 // Whoever commits has a ChangeLock from the reading of the old ones on.
-class RecordChanges
+class RecordTransaction
 {
   public:
     TUtils::ErrorCode write(const std::string& path, std::string_view text);
@@ -24,13 +24,13 @@ class RecordChanges
 
     TUtils::ErrorCode commit(const std::string& log); // of the product whose change this is
     static bool isUnfinished(const std::string& log);
-    static void finish(const std::string& log);       // what was cut off
+    static void finish(const std::string& log); // what was cut off
     static void removeRemains(const std::string& path);
 
-    ~RecordChanges();
-    RecordChanges() = default;
-    RecordChanges(const RecordChanges&) = delete;
-    RecordChanges& operator=(const RecordChanges&) = delete;
+    ~RecordTransaction();
+    RecordTransaction() = default;
+    RecordTransaction(const RecordTransaction&) = delete;
+    RecordTransaction& operator=(const RecordTransaction&) = delete;
 
   private:
     static TUtils::ErrorCode apply(const std::vector<std::string>& replaced,

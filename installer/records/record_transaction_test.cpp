@@ -1,4 +1,4 @@
-#include "installer/records/record_changes.h"
+#include "installer/records/record_transaction.h"
 
 #include "installer/records/backup_file.h"
 #include "tests/scratch_folder.h"
@@ -7,13 +7,13 @@
 
 namespace {
 
-TEST(RecordChanges, EndsWhatWasCutOffAndNothingElse)
+TEST(RecordTransaction, EndsWhatWasCutOffAndNothingElse)
 {
     scratch_folder scratch;
     const std::string log = scratch.write("log", "old"), gone = scratch.write("gone");
     scratch.write("log.next", "new");
     scratch.write("log.changes", "REPLACE\t" + log + "\nREMOVE\t" + gone + "\n");
-    RecordChanges::finish(log);
+    RecordTransaction::finish(log);
     EXPECT_EQ(scratch.read("log"), "new");
     EXPECT_FALSE(std::filesystem::exists(gone));
 
@@ -24,7 +24,7 @@ TEST(RecordChanges, EndsWhatWasCutOffAndNothingElse)
     ASSERT_FALSE(backup.openForWrite((log + ".changes").c_str()));
     ASSERT_FALSE(backup.addFile(theirs.c_str(), nullptr));
     ASSERT_FALSE(backup.close());
-    RecordChanges::finish(log);
+    RecordTransaction::finish(log);
     EXPECT_TRUE(std::filesystem::exists(stays));
 }
 

@@ -11,13 +11,13 @@
 
 // The logs and backups of other installed products as they were before this run changed them. When the
 // version that went comes back, so do they, unless another installer has changed them meanwhile.
-class ChangedRecords
+class SavedRecords
 {
   public:
-    ChangedRecords() = default;
-    ~ChangedRecords() { place_.removeFiles(); }
-    ChangedRecords(const ChangedRecords&) = delete;
-    ChangedRecords& operator=(const ChangedRecords&) = delete;
+    SavedRecords() = default;
+    ~SavedRecords() { place_.removeFiles(); }
+    SavedRecords(const SavedRecords&) = delete;
+    SavedRecords& operator=(const SavedRecords&) = delete;
 
     // Before a change, which may not be made if this fails. The backup may be empty.
     bool keep(const std::string& log, const std::string& backup);

@@ -1,10 +1,10 @@
-#include "installer/records/changed_records.h"
+#include "installer/records/saved_records.h"
 
 #include "installer/system/file_copy.h"
 
 #include <algorithm>
 
-bool ChangedRecords::keep(const std::string& log, const std::string& backup)
+bool SavedRecords::keep(const std::string& log, const std::string& backup)
 {
     Records& records = products_[log];
     if (!isAsLeft(records)) records.clear();
@@ -12,7 +12,7 @@ bool ChangedRecords::keep(const std::string& log, const std::string& backup)
     return copy(records, log) && (backup.empty() || copy(records, backup));
 }
 
-bool ChangedRecords::copy(Records& records, const std::string& path)
+bool SavedRecords::copy(Records& records, const std::string& path)
 {
     if (records.contains(path)) return true;
     if (place_.backupPath.empty() && !place_.open()) return false;
@@ -28,21 +28,21 @@ bool ChangedRecords::copy(Records& records, const std::string& path)
     return true;
 }
 
-void ChangedRecords::noteChange(const std::string& log)
+void SavedRecords::noteChange(const std::string& log)
 {
     changed_.insert(log);
     for (auto& [path, record] : products_[log])
         record.left = sumOfFile(path.c_str());
 }
 
-bool ChangedRecords::isAsLeft(const Records& records)
+bool SavedRecords::isAsLeft(const Records& records)
 {
     return std::ranges::all_of(records, [](const auto& entry) {
         return entry.second.left && sumOfFile(entry.first.c_str()) == entry.second.left;
     });
 }
 
-void ChangedRecords::takeRoom()
+void SavedRecords::takeRoom()
 {
     for (const std::string& log : changed_)
         for (auto& [path, record] : products_[log]) {
@@ -54,7 +54,7 @@ void ChangedRecords::takeRoom()
         }
 }
 
-bool ChangedRecords::restore(PConsole* console)
+bool SavedRecords::restore(PConsole* console)
 {
     bool done = true;
     for (const std::string& log : changed_) {
