@@ -41,72 +41,92 @@ std::map<std::string, std::string> settleUnfinished(SystemOperations& system, PC
     return reasons;
 }
 
+// Files of this installation that other unfinished ones have replaced since: what it had put there is in
+// their backups, and has to return first. True when one of those goes on.
+static bool findReplacedSince(SystemOperations& system, const ParsedActionLog& unfinished,
+                              const std::string& log, const std::string& part, std::set<std::string>& files)
+{
+    const Neighbours installed(system, unfinished, Neighbours::Unfinished::restored);
+    for (const std::string& other : system.findInstallLogs()) {
+        ParsedActionLog theirs;
+        if (other == log || !hasUnfinishedLog(other) ||
+            readActionLog(unfinishedLogOf(other).c_str(), theirs) || theirs.backupPath.empty())
+            continue;
+        const std::string theirPart = theirs.backupPath + BackupFile::unfinished;
+        const bool goesOn = !isAbandoned(theirPart);
+        const auto isLast = [&](const std::string& file) {
+            return !goesOn && !installed.haveFile(installed.placeOf(file));
+        };
+        const std::set<std::string> replaced = BackupFile::findReplaced(part, theirPart, isLast);
+        files.insert(replaced.begin(), replaced.end());
+        if (goesOn && !replaced.empty()) return true;
+    }
+    return false;
+}
+
+// What installed products have found of it since is theirs to bring back: their backups get it.
+static ErrorCode giveToNeighbours(SystemOperations& system, const ParsedActionLog& unfinished,
+                                  const std::string& log, const std::string& part,
+                                  std::set<std::string>& given)
+{
+    if (unfinished.lineCount == 0) return {};
+    const int error = InstalledLog::noteUnmade(log, system.findInstallLogs());
+    if (error != 0) return TUtils::systemFailure("restoreUnfinished", error);
+    for (const std::string& backup : {part + BackupFile::forFailure, part}) {
+        if (!platform::examine(backup)) continue;
+        Neighbours neighbours(system, unfinished, Neighbours::Unfinished::restored);
+        if (auto error = neighbours.giveOldFiles(unfinished, backup, log)) return error;
+        given.insert(neighbours.inheritedFiles().begin(), neighbours.inheritedFiles().end());
+    }
+    return {};
+}
+
 Restored restoreUnfinished(SystemOperations& system, const std::string& log, const std::string& backup,
                            PConsole* console, std::string& failure)
 {
     ParsedActionLog unfinished;
     if (hasUnfinishedLog(log)) readActionLog(unfinishedLogOf(log).c_str(), unfinished).release();
     const std::string& place = backup.empty() ? unfinished.backupPath : backup;
-    const std::string path = place + BackupFile::unfinished;
+    const std::string part = place + BackupFile::unfinished, partForFailure = part + BackupFile::forFailure;
     if (place.empty()) return Restored::done;
-    if (!isOwnRecord(path)) {
-        if (isOwnRecord(path + BackupFile::forFailure))
-            platform::remove_file(path + BackupFile::forFailure); // that one had succeeded
+    if (!isOwnRecord(part)) {
+        if (isOwnRecord(partForFailure)) platform::remove_file(partForFailure); // that one had succeeded
         return Restored::done;
     }
     const ChangeLock change;
     platform::file lock;
-    if (lock.open(path, platform::open_mode::update) != 0) return Restored::done;
+    if (lock.open(part, platform::open_mode::update) != 0) return Restored::done;
     if (!lock.try_lock(true)) {
         failure = "ERROR: Another installer is installing this product";
         return Restored::needed;
     }
-    PConsole::print(console, "The last installation was cut off. Its backup is restored: %s", path.c_str());
-    const std::vector<std::string> logs = system.findInstallLogs();
-    std::set<std::string> others, waiting;
+    PConsole::print(console, "The last installation was cut off. Its backup is restored: %s", part.c_str());
+    // What can't be found would count as never made, and old files would come back below the disk.
+    if (const auto changes = takeAbsentChanges(unfinished); !changes.empty()) {
+        failure = "FAILED to bring back what the last installation has replaced: no disk is mounted in " +
+                  changes[0].disk + "." + wayOutOf(part);
+        return Restored::failed;
+    }
+    std::set<std::string> waiting, others;
     const auto needed = [&] {
         failure = "ERROR: Another installer has replaced " + *waiting.begin() + " and isn't done";
         return Restored::needed;
     };
-    // What can't be found would count as never made, and old files would come back below the disk.
-    if (const auto changes = takeAbsentChanges(unfinished); !changes.empty()) {
-        failure = "FAILED to bring back what the last installation has replaced: no disk is mounted in " +
-                  changes[0].disk + "." + wayOutOf(path);
-        return Restored::failed;
-    }
-    const Neighbours installed(system, unfinished, Neighbours::Unfinished::restored);
-    for (const std::string& other : logs) {
-        ParsedActionLog theirs;
-        if (other == log || !hasUnfinishedLog(other) ||
-            readActionLog(unfinishedLogOf(other).c_str(), theirs) || theirs.backupPath.empty())
-            continue;
-        const std::string part = theirs.backupPath + BackupFile::unfinished;
-        const bool goesOn = !isAbandoned(part);
-        const auto isLast = [&](const std::string& file) {
-            return !goesOn && !installed.haveFile(installed.placeOf(file));
-        };
-        const std::set<std::string> replaced = BackupFile::findReplaced(path, part, isLast);
-        waiting.insert(replaced.begin(), replaced.end());
-        if (goesOn && !replaced.empty()) return needed();
-    }
+    if (findReplacedSince(system, unfinished, log, part, waiting)) return needed();
     // Each of two that were cut off may have replaced files of the other: the rest returns all the same.
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
         std::erase_if(unfinished[kind], [&](const LogLine& line) { return waiting.contains(line.path()); });
-    if (unfinished.lineCount > 0) {
-        ErrorCode error = TUtils::systemFailure("restoreUnfinished", InstalledLog::noteUnmade(log, logs));
-        for (const std::string& part : {path + BackupFile::forFailure, path}) {
-            Neighbours neighbours(system, unfinished, Neighbours::Unfinished::restored);
-            if (!error && platform::examine(part)) error = neighbours.giveOldFiles(unfinished, part, log);
-            others.insert(neighbours.inheritedFiles().begin(), neighbours.inheritedFiles().end());
-        }
-        if (error) {
-            failure = std::string("FAILED to leave old files to other products: ") + error.newest()->message;
-            return Restored::needed;
-        }
+    if (const auto error = giveToNeighbours(system, unfinished, log, part, others)) {
+        failure = std::string("FAILED to leave old files to other products: ") + error.newest()->message;
+        return Restored::needed;
     }
     others.insert(waiting.begin(), waiting.end());
-    if (BackupFile::restoreUnfinished(path, console, failure, others, !waiting.empty()))
-        return waiting.empty() ? Restored::done : needed();
-    failure += "." + wayOutOf(path);
-    return Restored::failed;
+    if (!BackupFile::restoreParts(part, console, failure, others)) {
+        failure += "." + wayOutOf(part);
+        return Restored::failed;
+    }
+    if (!waiting.empty()) return needed();
+    platform::remove_file(partForFailure);
+    platform::remove_file(part);
+    return Restored::done;
 }

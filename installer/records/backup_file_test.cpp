@@ -108,7 +108,8 @@ TEST(BackupFile, TwoThatWereCutOffTakeTurns)
     for (const int one : {0, 1, 0}) {
         std::string failure;
         const auto waiting = BackupFile::findReplaced(paths[one], paths[1 - one], [](auto&) { return true; });
-        EXPECT_TRUE(BackupFile::restoreUnfinished(paths[one], nullptr, failure, waiting, !waiting.empty()));
+        EXPECT_TRUE(BackupFile::restoreParts(paths[one], nullptr, failure, waiting));
+        if (waiting.empty()) platform::remove_file(paths[one]);
     }
     EXPECT_EQ(scratch.read("a") + scratch.read("b"), "minemine");
 }
