@@ -7,7 +7,6 @@
 #include "installer/product/installer_ui.h"
 #include "installer/product/open_product.h"
 #include "installer/product/unfinished_runs.h"
-#include "installer/system/errors.h"
 #include "installer/system/material_library_folder.h"
 #include "installer/variables/variable_references.h"
 #include "platform/replace_file.h"

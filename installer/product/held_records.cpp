@@ -4,7 +4,6 @@
 #include "installer/product/uninstall.h"
 #include "installer/records/temporary_file.h"
 #include "installer/system/file_copy.h"
-#include "utility/path.h"
 
 #include <algorithm>
 

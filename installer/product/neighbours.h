@@ -79,6 +79,8 @@ class Neighbours
     // Others may have replaced the file since this product has changed it: then the old one returns without
     // that.
     void removeFromBackups(const LaterChange& change);
+    // Whoever has replaced the file after that time has found this content there.
+    void giveOldFile(const std::string& path, const std::string& oldFile, std::int64_t time);
     // Files whose old content is for another product to bring back.
     const std::set<std::string>& inheritedFiles() const { return inheritedFiles_; }
     // Writes the others' records, with a copy of what they were, if there is a place for it. The product that
@@ -104,6 +106,8 @@ class Neighbours
     // uninstallers of that one close it if nobody has found it open.
     std::string withoutTheirPort(std::string_view record);
 
+    // The rest is for what products change in each other's files, and stands in later_changes.cpp.
+    //
     // All that makes the difference between what has replaced an old file and what is there now, the first
     // one first. Nothing when somebody else has edited it, too.
     std::vector<LaterChange> findLaterChanges(const BackupFile::Record& record) const
@@ -126,8 +130,6 @@ class Neighbours
     // These return to files that others have changed since they went. They come before the `later` ones,
     // which are missing then.
     void repeatBefore(const std::vector<LaterChange>& later, const std::vector<LaterChange>& changes);
-    // Whoever has replaced the file after that time has found this content there.
-    void giveOldFile(const std::string& path, const std::string& oldFile, std::int64_t time);
 
   private:
     using FileChanges = std::map<std::string, std::vector<LaterChange>>; // the last one first
