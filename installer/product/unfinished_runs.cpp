@@ -49,8 +49,8 @@ static bool findReplacedSince(SystemOperations& system, const ParsedActionLog& u
     const Neighbours installed(system, unfinished, Neighbours::Unfinished::restored);
     for (const std::string& other : system.findInstallLogs()) {
         ParsedActionLog theirs;
-        if (other == log || !hasUnfinishedLog(other) ||
-            readActionLog(unfinishedLogOf(other).c_str(), theirs) || theirs.backupPath.empty())
+        if (other == log || readActionLog(unfinishedLogOf(other).c_str(), theirs) ||
+            theirs.backupPath.empty())
             continue;
         const std::string theirPart = theirs.backupPath + BackupFile::unfinished;
         const bool goesOn = !isAbandoned(theirPart);
@@ -85,7 +85,7 @@ Restored restoreUnfinished(SystemOperations& system, const std::string& log, con
                            PConsole* console, std::string& failure)
 {
     ParsedActionLog unfinished;
-    if (hasUnfinishedLog(log)) readActionLog(unfinishedLogOf(log).c_str(), unfinished).release();
+    readActionLog(unfinishedLogOf(log).c_str(), unfinished).release();
     const std::string& place = backup.empty() ? unfinished.backupPath : backup;
     const std::string part = place + BackupFile::unfinished, partForFailure = part + BackupFile::forFailure;
     if (place.empty()) return Restored::done;

@@ -31,7 +31,7 @@ void writeSuccessorNotes(const std::string& log, const ParsedActionLog& old)
 
 bool readSuccessorNotes(const std::string& log, ParsedActionLog& notes)
 {
-    if (!hasUnfinishedLog(log) || readActionLog(unfinishedLogOf(log).c_str(), notes)) return false;
+    if (readActionLog(unfinishedLogOf(log).c_str(), notes)) return false;
     for (const ActionKind kind : kindsFrom(ActionKind::var)) {
         const bool isNoted = kind == ActionKind::var || kind == ActionKind::mount ||
                              kind == ActionKind::cleanup || kind == ActionKind::dir;
