@@ -334,10 +334,10 @@ bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
             if (name.empty()) continue;
             // What another one has there comes back when its disk does.
             const bool isOld = line->isInBackup();
-            if (isOld && !neighbours.inheritedFiles().contains(name) && !absent.findFor(name).empty())
-                continue;
+            const bool returns = isOld && !neighbours.inheritedFiles().contains(name);
+            if (returns && !absent.findFor(name).empty()) continue;
             if (isOld) linesOverNeighbours_.insert_or_assign(name, *line);
-            report("Left " + name);
+            if (!returns) report("Left " + name); // else the backup has the last word
             line = lines.erase(line);
         }
     };
