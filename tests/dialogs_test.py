@@ -141,6 +141,16 @@ class Dialogs(ViewTest):
         window.key("ctrl+v")
         wait_for(lambda: window.picture().pixel(680, 420) == (255, 0, 0), "picture in the other player")
 
+    def test_programs_that_answer_slowly_are_pasted_from(self):
+        self.start()
+        text = self.folder / "text"
+        text.write_text("--zplcmd --new_text_layer=100,100,25")
+        slowly = "strace -o /dev/null -e inject=poll:delay_exit=200000:when=20+"  # twice for each question
+        self.start_program(*slowly.split(), "xclip", "-quiet", "-selection", "clipboard", text)
+        wait_for(lambda: self.clipboard("-o", stderr=subprocess.DEVNULL), "clipboard")
+        self.window.key("ctrl+v")
+        self.expect("1", "layer_count")
+
     def test_menus_open_while_the_owner_of_the_clipboard_is_busy(self):
         self.start()
         owner = subprocess.Popen(["xclip", "-quiet", "-selection", "clipboard"], env=self.screen.environment(),

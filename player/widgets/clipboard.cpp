@@ -58,6 +58,19 @@ bool is_answered_within(int milliseconds, const char* form = "TARGETS")
            platform::clipboard_owner_answers(milliseconds, form);
 }
 
+// It is kept until the clipboard changes.
+void read_offer()
+{
+    QClipboard* const clipboard = QGuiApplication::clipboard();
+    static const auto forget =
+        QObject::connect(clipboard, &QClipboard::dataChanged, clipboard, [] { offer.reset(); });
+    clipboard_offer now;
+    if (const QMimeData* const held = clipboard->mimeData())
+        now = {held->hasText() ? std::optional(held->text().toStdU16String()) : std::nullopt, held->hasUrls(),
+               held->hasImage(), held->hasFormat(player_form_type)};
+    offer = std::move(now); // not before: an old one may be forgotten while its owner answers
+}
+
 } // namespace
 
 std::optional<std::u16string> clipboard_get_text()
@@ -103,20 +116,13 @@ std::vector<unsigned char> clipboard_get_player_form()
 
 const clipboard_offer& clipboard_offered()
 {
-    QClipboard* const clipboard = QGuiApplication::clipboard();
-    static const auto forget =
-        QObject::connect(clipboard, &QClipboard::dataChanged, clipboard, [] { offer.reset(); });
     if (offer) return *offer;
-    offer.emplace();
-    if (!is_answered_within(300)) {
-        QTimer::singleShot(0, clipboard, [] { offer.reset(); }); // the next menu asks again
-        return *offer;
-    }
-    if (const QMimeData* const held = clipboard->mimeData()) {
-        const clipboard_offer now{held->hasText() ? std::optional(held->text().toStdU16String())
-                                                  : std::nullopt,
-                                  held->hasUrls(), held->hasImage(), held->hasFormat(player_form_type)};
-        offer = now; // which may have been forgotten while its owner answered
+    if (is_answered_within(300)) {
+        read_offer();
+    } else {
+        offer.emplace();
+        QTimer::singleShot(0, QGuiApplication::clipboard(),
+                           [] { offer.reset(); }); // the next menu asks again
     }
     return *offer;
 }
@@ -125,6 +131,7 @@ void await_clipboard()
 {
     if (!is_answered_within(3000))
         throw std::runtime_error("The program that was copied from is busy and doesn't answer");
+    read_offer(); // a menu's short question may have found nothing, or would now
 }
 
 void clipboard_put_text(const std::u16string& text)
