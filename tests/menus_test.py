@@ -59,13 +59,14 @@ class Menus(ViewTest):
         (self.folder / ".zantorplayer/keydefs.txt").write_text("f5 --print=a\n")
         self.start()
         self.window.key("F5")
-        for x, y, button, printed in (20, 10, 1, "a\na\n"), (500, 400, 3, "a\na\na\n"):
+        for count, (x, y, button, keys) in enumerate(
+                ((20, 10, 1, "Escape"), (500, 400, 3, "Escape"), (95, 10, 1, "Down Down Return"), (500, 400, 3, "Down Return")), 2):
             self.window.click(x, y, button)
             wait_for(lambda: self.screen.tool("xdotool search --onlyvisible --class zantorplayer").count("\n"), "menu")
             self.player.process.send_signal(signal.SIGSTOP)
-            self.screen.tool("xdotool key Escape F5")
+            self.screen.tool(f"xdotool key {keys} F5")
             self.player.process.send_signal(signal.SIGCONT)
-            wait_for(lambda: self.player.output() == printed, "text")
+            wait_for(lambda: self.player.output() == "a\n" * count, f"text behind {keys}")
 
     def test_full_screen_has_no_menus(self):
         self.start()

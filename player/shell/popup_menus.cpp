@@ -9,8 +9,10 @@
 #include <QApplication>
 #include <QCursor>
 #include <QKeyEvent>
+#include <QPointer>
 
 #include <map>
+#include <utility>
 
 QString menu_style()
 {
@@ -56,34 +58,32 @@ menu_entry entry_of_command(const std::string& name)
 void player_menu::keyPressEvent(QKeyEvent* press)
 {
     if (!isVisible()) { // what is pressed while the player is busy still comes to the menu that was open then
-        if (was_left_ && !QApplication::activeModalWidget())
-            QCoreApplication::sendEvent(view_widget(), press);
+        if (!QApplication::activeModalWidget()) QCoreApplication::sendEvent(view_widget(), press);
         return;
     }
-    was_left_ = press->key() == Qt::Key_Escape;
-    if (!was_left_) return QMenu::keyPressEvent(press);
+    if (press->key() != Qt::Key_Escape) return QMenu::keyPressEvent(press);
     close();
     if (parentWidget()->hasFocus()) view_widget()->setFocus();
 }
 
 void show_popup_menu(const popup_menu& entries)
 {
-    player_menu menu(view_widget());
-    menu.setStyleSheet(menu_style());
+    const QPointer menu = new player_menu(view_widget());
+    menu->setStyleSheet(menu_style());
     std::map<int, QActionGroup*> groups;
     std::map<const QAction*, std::function<void()>> handlers;
     for (const menu_entry& given : entries) {
         if (given.command == "-" || (given.text.empty() && given.command.empty())) {
-            menu.addSeparator();
+            menu->addSeparator();
             continue;
         }
         const menu_entry entry = given.command.empty() ? given : entry_of_command(given.command);
-        QAction* const action = menu.addAction(menu_text(entry.text));
+        QAction* const action = menu->addAction(menu_text(entry.text));
         action->setEnabled(entry.enabled);
         if (entry.checked) {
             if (entry.group != 0) {
                 QActionGroup*& group = groups[entry.group];
-                if (!group) group = new QActionGroup(&menu);
+                if (!group) group = new QActionGroup(menu);
                 group->addAction(action);
             }
             action->setCheckable(true);
@@ -95,6 +95,8 @@ void show_popup_menu(const popup_menu& entries)
         }
         handlers[action] = entry.action;
     }
-    const QAction* const chosen = menu.exec(QCursor::pos());
+    const QAction* const chosen = menu->exec(QCursor::pos());
+    static QPointer<player_menu> last; // stays for the keys that still come to it
+    delete std::exchange(last, menu);
     if (chosen && handlers[chosen]) handlers[chosen]();
 }

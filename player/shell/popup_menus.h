@@ -16,7 +16,6 @@ class player_menu final : public QMenu
 {
     using QMenu::QMenu;
     void keyPressEvent(QKeyEvent* press) override;
-    bool was_left_ = false;
 };
 
 // Shows a menu at the pointer and runs what is chosen, once the menu has closed.
