@@ -290,6 +290,7 @@ class ScreenTest(ProgramTest):
 
     def _keep_picture_of_failure(self):
         if self._faults() > self.faults:
+            self.faults = self._faults()  # what is left once this program has ended would replace it
             path = programs.parent / "failed" / f"{self.id()}.png"
             Window(self.screen, "root").picture().save(path)
             print(f"The screen when {self.id()} failed: {path}", flush=True)

@@ -24,15 +24,15 @@ class Keys(InstallerWindowTest):
         """In an edit it goes to the next one."""
         for settings in ("", theme):
             with self.subTest(settings=settings):
-                window = self.start(f"""<First>{go_on}<Button DialogShift="2" x="200" y="10">Skip</Button>
+                window = self.start(f"""<First BkgColour="00FF00">{go_on}<Button DialogShift="2" x="200" y="10">Skip</Button>
                     <Field Type="Directory" Label="A" x="10" y="100">A</Field><Field Type="EditBox" Label="B">B</Field></First>
                   <Typed w="600" h="300" Condition="'[B]'=='x'">{go_on}</Typed><Second w="400" h="300">{go_on}</Second>
-                  <Third w="500" h="300"><Button DialogShift="-2" x="10" y="10">Back</Button></Third>""",
+                  <Third w="500" h="300" BkgColour="0000FF"><Button DialogShift="-2" x="10" y="10">Back</Button></Third>""",
                                     settings, {"A": "/a", "B": "b"})
                 window.key("Tab", "Return")
-                self.expect_page(window, 500, 300)
+                self.expect(window, p300_200=(0, 0, 255))
                 window.key("Return")
-                self.expect_page(window, 760, 520)
+                self.expect(window, p300_200=(0, 255, 0))  # the window has its size before there is an edit to click on
                 window.click(500, 115)
                 window.key("Return", "x", "Return", "Return")
                 self.expect_page(window, 600, 300)

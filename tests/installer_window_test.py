@@ -63,9 +63,12 @@ class InstallerWindow(InstallerWindowTest):
     def test_the_user_closes_the_splash(self):
         """The first page comes behind the question."""
         (self.folder / "registry").mkdir()
-        slowly = "-D -f -o /dev/null -P machine.registry -e inject=openat:delay_enter=1000000".split()  # it looks for other products
+        looks = self.folder / "looks"  # for other products, behind the splash
+        slowly = f"-D -f -o {looks} -P machine.registry -e inject=openat:delay_enter=1000000".split()
         self.installer = self.start_installer(*slowly, programs.parent / "sample_products/a", installer="strace")
-        self.installer.window().close()
+        splash = self.installer.window()
+        wait_for(lambda: "machine.registry" in looks.read_text(), "look for other products")
+        splash.close()
         question = self.installer.window("Cancel confirmation")
         self.installer.window("Sample Product A")
         question.key("alt+y")
