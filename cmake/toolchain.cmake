@@ -30,3 +30,7 @@ if(ZANTOR_SANITIZE)
     add_compile_options(-Wno-error=tsan) # fences of the standard library, which it doesn't follow
   endif()
 endif()
+
+# Tests that run during a build find each program whole: the old one until the new one is linked.
+string(REPLACE "<TARGET>" "<TARGET>.new" CMAKE_CXX_LINK_EXECUTABLE "${CMAKE_CXX_LINK_EXECUTABLE}")
+list(APPEND CMAKE_CXX_LINK_EXECUTABLE "mv <TARGET>.new <TARGET>")
