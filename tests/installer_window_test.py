@@ -153,10 +153,10 @@ class InstallerWindow(InstallerWindowTest):
             stop()
             self.answer("Cancel information")
         window.key("alt+c")
-        message = self.installer.window("Cancel information")
+        self.installer.window("Cancel information")
         (self.folder / "go").touch()
         wait_for(lambda: window.picture().pixel(100, 110) == (16, 32, 48), "end behind the message")
-        message.key("Return")
+        self.answer("Cancel information")
         window.key("alt+n")
         self.assertEqual(self.installer.wait(), 0)
 
@@ -243,7 +243,7 @@ class InstallerWindow(InstallerWindowTest):
 
     def test_first_page_shows_while_a_service_ends(self):
         tool = self.folder / "tool"
-        tool.write_text("#!/bin/sh\nsleep 9\n")
+        tool.write_text('#!/bin/sh\nwhile [ -e "$0" ]; do sleep 0.1; done\n')
         tool.chmod(0o755)
         running = subprocess.Popen([tool])
         self.addCleanup(running.wait)

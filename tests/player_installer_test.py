@@ -31,7 +31,8 @@ class PlayerInstaller(InstallerTest):
         if not (programs / "installer-licences.txt").exists():
             self.skipTest("only a release's installer brings its windows")
         build = programs.parent
-        subprocess.run(["cmake", "--build", build, "--target", "player_installer"], check=True, capture_output=True)
+        subprocess.run(["flock", build / "setup.lock", "cmake", "--build", build, "--target", "player_installer"],
+                       check=True, capture_output=True)  # somebody may be building for the next tests
         frame = self.file("a.png", "convert -size 64x64 xc:red")
         saved, folder = self.folder / "b.png", self.folder / "machine"
         folder.mkdir()

@@ -55,6 +55,7 @@ class WithDisplay(PlayerTest):
         time.sleep(0.5)  # until it's drawn
         picture = menu.picture().rgb
         window.tool("xdotool key Escape Escape")
+        wait_for(lambda: not menus(), "end of the menu")
 
         x, randr = ctypes.CDLL("libX11.so.6"), ctypes.CDLL("libXrandr.so.2")
         x.XOpenDisplay.restype = ctypes.c_void_p
