@@ -10,8 +10,8 @@ from harness import PlayerTest, main, programs, wait_for
 
 
 class Window(PlayerTest):
-    def shown(self, window, color, at=(680, 400)):
-        wait_for(lambda: window.picture().pixel(*at) == color, f"pixel {color}")
+    def shown(self, window, color, at=(680, 400), seconds=30):
+        wait_for(lambda: window.picture().pixel(*at) == color, f"pixel {color}", seconds)
 
     def test_a_file_from_the_command_line(self):
         frame = self.file("frame.png", "convert -size 320x200 xc:rgb(200,100,50)")
@@ -60,7 +60,7 @@ class Window(PlayerTest):
                                    "--playing=1")
         resource.prlimit(player.process.pid, resource.RLIMIT_AS, (2_500_000_000, 2_500_000_000))
         window = player.window()
-        self.shown(window, (0, 100, 200))
+        self.shown(window, (0, 100, 200), seconds=120)  # busy machines read two of these frames a second
         window.close()
         self.assertEqual((player.wait(), player.output()), (0, ""))
 
