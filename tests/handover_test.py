@@ -56,6 +56,18 @@ class HandOver(PlayerTest):
         self.run_player("--attach", "--exit")
         self.assertEqual((player.wait(), player.output()), (0, ""))
 
+    def test_the_window_tells_what_could_not_be_opened(self):
+        player = self.start_player("--transient")
+        player.window()
+        for word in "gone.png", "gone too.png", "--print=both shown":
+            self.run_player("--attach", word)
+        wait_for(lambda: "both shown" in player.output(), "answer")
+        player.window("^Zantor Player$").key("Return")  # one message for both
+        boxes = "xdotool search --onlyvisible --name '^Zantor Player$'"
+        wait_for(lambda: not player.screen.tool(boxes), "end of the message")
+        self.run_player("--attach", "--exit")
+        self.assertEqual(player.wait(), 0)
+
     @unittest.skipIf(os.geteuid(), "only root can become somebody else")
     def test_other_users_are_not_heard(self):
         player = self.start_player("--transient")

@@ -146,7 +146,7 @@ std::size_t open_media(const std::string& word, std::span<const std::string> fol
     return taken + 1;
 }
 
-std::string file_faults;
+std::string file_faults; // of the current line, or of the last one
 
 // Opens what a word names, and keeps for the window what is wrong with it.
 template <class Open>
@@ -166,7 +166,7 @@ void hear_of_file(const std::string& word, Open open)
     if (!lines.empty()) report_lines(lines);
     if (!failed) return;
     note_failed_file();
-    if (!main_window()) file_faults += lines.shown;
+    file_faults += lines.shown;
 }
 
 bool has_lost_file = false; // the last one that was named
@@ -213,7 +213,10 @@ int lines_in_progress = 0;
 struct line_in_progress {
     explicit line_in_progress(const std::vector<std::string>& words)
     {
-        if (lines_in_progress++ == 0) will_exit = false;
+        if (lines_in_progress++ == 0) {
+            will_exit = false;
+            file_faults.clear();
+        }
         will_exit = will_exit || std::ranges::find(words, "--exit") != words.end();
     }
     ~line_in_progress() { lines_in_progress--; }

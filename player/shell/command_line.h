@@ -9,8 +9,7 @@
 
 // The first word is the program's name. Words after "--exit" are left alone.
 void process_command_line(const std::vector<std::string>& words);
-// What has been said of files that couldn't be opened before there was a window. A double click has no
-// console.
+// What the last line has said of files that couldn't be opened. A double click has no console.
 std::string take_file_faults();
 // What one word begins, the next one may count on: nothing goes on in the background then.
 bool is_command_line_running();

@@ -6,6 +6,7 @@
 #include "player/base/messages.h"
 #include "player/base/parallel.h"
 #include "player/base/streams.h"
+#include "player/document/shell_services.h"
 #include "player/export/save_job.h"
 #include "player/formats/exr_format.h"
 #include "player/image/skin.h"
@@ -26,6 +27,7 @@
 #include "player/shell/ui_scale.h"
 #include "player/shell/view.h"
 #include "player/shell/window_areas.h"
+#include "player/widgets/shown_messages.h"
 #include "player/widgets/ui_fonts.h"
 
 #include <QApplication>
@@ -159,6 +161,9 @@ int main(int argc, char** argv)
             ui::cancel_focus(); // what is being typed was meant for the layer that is selected now
             const platform::other_directory there(sender_folder(line));
             process_command_line(line);
+            // The sender doesn't hear of them.
+            const std::string faults = take_file_faults();
+            if (!faults.empty() && jiv::shell.has_window() && !exit_requested()) show_messages(faults);
             request_repaint();
         };
         const attached_cmds_handler receiver(handover_port, run, is_user_busy, nullptr);

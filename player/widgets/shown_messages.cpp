@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QMainWindow>
 #include <QMessageBox>
+#include <QPointer>
 #include <QThread>
 #include <QTimer>
 
@@ -54,9 +55,12 @@ void show_gathered()
 
 void show_messages(const std::string& lines)
 {
-    for (const std::string& line : split_at_char(lines, '\n'))
+    static QPointer<QMessageBox> last;
+    const std::string unread = last ? last->text().toStdString() + '\n' : std::string();
+    delete last;
+    for (const std::string& line : split_at_char(unread + lines, '\n'))
         if (!line.empty()) add_line(line + '\n');
-    auto* const box = new QMessageBox(parent_of_box());
+    QMessageBox* const box = last = new QMessageBox(parent_of_box());
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->setWindowModality(Qt::NonModal);
     fill_box(*box);

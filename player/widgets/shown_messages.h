@@ -2,7 +2,7 @@
 
 #include <string>
 
-// Shows lines in a box beside the window, which can be used meanwhile.
+// Shows lines in a box beside the window, which can be used meanwhile. They join those that are still there.
 void show_messages(const std::string& lines);
 
 // What commands and fields have to say while one of these lives is shown in one message box afterwards. For
