@@ -48,13 +48,14 @@ ErrorCode checkWhole(const Payload& payload)
 // say, would count for nothing.
 void tellOfMisspeltOptions(RunContext& run)
 {
-    FileBytes description;
-    run.installer.GetAliasData("install.xml", description).release();
     for (const TUtils::CmdParam& parameter : run.parameters) {
         const char* meant = CommandLineArguments::findLike(parameter);
+        if (!meant) continue;
+        FileBytes description;
+        run.installer.GetAliasData("install.xml", description).release();
         const auto named = std::ranges::search(description.view(), parameter.name.view(), {},
                                                TUtils::lowerCase, TUtils::lowerCase);
-        if (meant && named.empty())
+        if (named.empty())
             std::fprintf(stderr, "-%s: there is no such option. Is -%s meant?\n", parameter.name.c_str(),
                          meant);
     }
