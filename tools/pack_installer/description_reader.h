@@ -35,10 +35,10 @@ class DescriptionReader
     void warn(const std::string& text) { PConsole::print(&warnings_, "WARNING: %s", text.c_str()); }
 };
 
-// Also among the sub-pages.
 struct PlacedPage {
     const DialogRecord* record;
     std::string conditions; // its own, and that of the dialog around it
 };
-std::vector<PlacedPage> allPages(Pages& pages); // with the sub-pages
+// Both look at sub-pages, too.
+std::vector<PlacedPage> allPages(Pages& pages);
 bool hasPage(Pages& pages, std::string_view name);
