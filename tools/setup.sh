@@ -1,6 +1,6 @@
 # shellcheck shell=bash
-# What ./play and ./check share: packages and the build, below the checkout $root. Both are quiet unless they have
-# something to do, and write to standard error only.
+# What ./play, ./check and ./install-sample share: packages and the build, below the checkout $root. They are quiet
+# unless they have something to do, and write to standard error only.
 
 # Somebody who may only read the checkout builds in a cache folder of their own.
 # shellcheck disable=SC2154
@@ -19,11 +19,18 @@ missing_packages() {
         NF && !there[$1] && !there[$3] { print $1 } # either one of "a | b" will do' - "$root/tools/packages.txt"
 }
 
-apt() {
-    local sudo=()
-    [ "$(id -u)" = 0 ] || sudo=(sudo)
-    # Services that a package starts mustn't inherit the lock of set_up.
-    "${sudo[@]}" env DEBIAN_FRONTEND=noninteractive apt-get -q -o DPkg::Lock::Timeout=600 "$@" </dev/null 9>&-
+# as_root command…: with sudo, or with root's password. Who gave root one while installing Debian may not use sudo.
+as_root() {
+    if [ "$(id -u)" = 0 ]; then
+        "$@"
+    elif command -v sudo >/dev/null && sudo true; then
+        sudo "$@"
+    else
+        say "As root, then:"
+        # Root's programs aren't in a user's path.
+        # shellcheck disable=SC2016
+        su -c 'PATH=$PATH:/usr/sbin:/sbin exec "$0" "$@"' -- root "$@"
+    fi
 }
 
 install_packages() {
@@ -34,11 +41,14 @@ install_packages() {
 
     mapfile -t missing < <(missing_packages)
     if [ ${#missing[@]} -gt 0 ]; then
-        say "Installing Debian packages: ${missing[*]}"
-        local install=(install -y --no-remove --no-install-recommends "${missing[@]}")
-        # Package lists that are missing or out of date show when the packages are fetched.
-        { apt --download-only "${install[@]}" || apt update; } >"$log" 2>&1
-        apt "${install[@]}" >>"$log" 2>&1 || {
+        say "Installing Debian packages, which takes some minutes: ${missing[*]}"
+        # Package lists that are missing or out of date show when the packages are fetched. Services that a package
+        # starts mustn't inherit the lock of set_up.
+        as_root env DEBIAN_FRONTEND=noninteractive sh -c '
+            exec </dev/null 2>&1
+            apt-get --download-only "$@" || apt-get update
+            apt-get "$@"' sh -q -o DPkg::Lock::Timeout=600 install -y --no-remove --no-install-recommends \
+            "${missing[@]}" >"$log" 9>&- || {
             cat "$log" >&2
             say "Installing the packages failed. As root: apt-get install ${missing[*]}"
             return 1
