@@ -33,11 +33,14 @@ as_root() {
     fi
 }
 
+# packages_state: changes with the list and with what is installed here. A copied stamp differs, to the nanosecond.
+packages_state() { stat -c %z "$root/tools/packages.txt" /var/lib/dpkg/status; }
+
 install_packages() {
     local stamp=$build/packages.stamp log=$build/packages.log missing
     # On other systems the packages have other names, and CMake tells what it doesn't find.
     command -v dpkg-query >/dev/null || return 0
-    [ "$stamp" -nt "$root/tools/packages.txt" ] && [ "$stamp" -nt /var/lib/dpkg/status ] && return 0
+    [ "$(cat "$stamp" 2>/dev/null)" = "$(packages_state)" ] && return 0
 
     mapfile -t missing < <(missing_packages)
     if [ ${#missing[@]} -gt 0 ]; then
@@ -54,7 +57,7 @@ install_packages() {
             return 1
         }
     fi
-    touch "$stamp"
+    packages_state >"$stamp"
 }
 
 # Keeps Ninja's output in a file and shows how far it is: one line that counts up on a terminal, a line for every
@@ -81,6 +84,7 @@ build_targets() {
     # A checkout that was moved or copied brings a build that belongs to the old place.
     if [ ! -e "$build/build.ninja" ] ||
         ! grep -qxF "CMAKE_HOME_DIRECTORY:INTERNAL=$root" "$build/CMakeCache.txt"; then
+        rm -f "$build"/.ninja_* # they name files of that place, which this user may not be allowed to look at
         (cd "$root" && cmake --fresh --preset release -B "$build") >"$log" 2>&1 || {
             cat "$log" >&2
             return 1
