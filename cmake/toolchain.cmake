@@ -11,8 +11,11 @@ if(MOLD)
   add_link_options(-fuse-ld=mold)
 endif()
 
-# GCC 12 sees overlapping copies in a plain "text" + std::string: -Wrestrict is of no use with it.
-add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers -Wno-restrict)
+# Warnings are errors with Debian 12's compiler, as in CI. Newer ones, and newer libraries, have more to say, and who has
+# just cloned the project can't help that. GCC 12 sees overlapping copies in a plain "text" + std::string: -Wrestrict is
+# of no use with it.
+add_compile_options(-Wall -Wextra $<$<VERSION_LESS:$<CXX_COMPILER_VERSION>,13>:-Werror> -Wno-missing-field-initializers
+  -Wno-restrict)
 # The same input gives the same pixels on every machine: no fused multiply-adds, no machine-specific code.
 add_compile_options(-ffp-contract=off -march=x86-64 -mtune=generic)
 # Paths of the checkout stay out of the programs.
