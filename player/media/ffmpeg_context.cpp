@@ -6,6 +6,7 @@
 #include "player/media/ffmpeg_handles.h"
 #include "player/media/ffmpeg_pictures.h"
 #include "player/media/ffmpeg_sound.h"
+#include "player/media/ffmpeg_versions.h"
 #include "player/media/movie_ending.h"
 #include "player/media/movie_file.h"
 #include "player/media/movie_length.h"
@@ -138,7 +139,7 @@ class movie_walk
     {
         const auto half_a_second = static_cast<std::int64_t>(std::ceil(av_q2d(times.rate) / 2));
         const std::int64_t begin = times.time_of(first);
-        const std::int64_t own_end = std::max(times.number_at(begin + picture.pkt_duration), first + 1);
+        const std::int64_t own_end = std::max(times.number_at(begin + duration_of(picture)), first + 1);
         if (own_end + half_a_second >= count) return no_end;
         const std::int64_t end =
             std::max(own_end, times.number_at(frames_.end_of_all(begin))) + half_a_second;
@@ -234,14 +235,6 @@ class open_movie final : public ffmpeg_context
     std::int64_t end_ = no_end; // of what the file holds, once somebody has met it
 };
 
-picture_turn find_turn(const AVFrame& picture, const AVStream& stream)
-{
-    if (const AVFrameSideData* own = av_frame_get_side_data(&picture, AV_FRAME_DATA_DISPLAYMATRIX))
-        return turn_of(reinterpret_cast<const std::int32_t*>(own->data));
-    return turn_of(reinterpret_cast<const std::int32_t*>(
-        av_stream_get_side_data(&stream, AV_PKT_DATA_DISPLAYMATRIX, nullptr)));
-}
-
 open_movie::open_movie(std::shared_ptr<const movie_file> file, std::unique_ptr<movie_walk> first)
     : file_(std::move(file))
 {
@@ -252,7 +245,7 @@ open_movie::open_movie(std::shared_ptr<const movie_file> file, std::unique_ptr<m
     packet_bytes_ = first->input().packet_size;
     codec_ = __builtin_bswap32(stream.codecpar->codec_tag);
     if (first->begin(times_)) {
-        turn_ = find_turn(*first->picture(), stream);
+        turn_ = turn_of(display_matrix_of(*first->picture(), stream));
         width_ = turn_.transposes ? first->picture()->height : first->picture()->width;
         height_ = turn_.transposes ? first->picture()->width : first->picture()->height;
         if (measure_movie(first->input(), first->stream(), *first->picture(), times_, counts_))

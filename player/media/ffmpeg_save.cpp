@@ -6,6 +6,7 @@
 #include "player/image/packed_rows.h"
 #include "player/media/ffmpeg_add_sound.h"
 #include "player/media/ffmpeg_handles.h"
+#include "player/media/ffmpeg_versions.h"
 #include "player/media/frame_rate.h"
 
 extern "C" {
@@ -62,12 +63,13 @@ AVPixelFormat format_for(const AVCodec& codec, unsigned tag)
     if (codec.id == AV_CODEC_ID_MJPEG) return AV_PIX_FMT_YUVJ422P;
     if (codec.id == AV_CODEC_ID_RAWVIDEO) return raw_format(tag);
     if (tag == prores[4] || tag == prores[5]) return AV_PIX_FMT_YUV444P10;
-    if (!codec.pix_fmts) return AV_PIX_FMT_YUV420P;
+    const AVPixelFormat* const formats = formats_of(codec);
+    if (!formats) return AV_PIX_FMT_YUV420P;
     for (const AVPixelFormat wanted :
          {AV_PIX_FMT_RGB24, AV_PIX_FMT_YUV420P, AV_PIX_FMT_YUV422P10, AV_PIX_FMT_YUV422P})
-        for (const AVPixelFormat* own = codec.pix_fmts; *own != AV_PIX_FMT_NONE; own++)
+        for (const AVPixelFormat* own = formats; *own != AV_PIX_FMT_NONE; own++)
             if (*own == wanted) return wanted;
-    return codec.pix_fmts[0];
+    return formats[0];
 }
 
 struct movie_settings {

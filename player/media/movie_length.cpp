@@ -96,10 +96,18 @@ bool is_usual(AVRational rate)
            });
 }
 
+// For DV files FFmpeg 7 gives the clock's 60,000 in place of an average.
+bool is_average(const AVStream& stream)
+{
+    const AVRational average = stream.avg_frame_rate;
+    const bool is_clock = av_cmp_q(average, av_inv_q(stream.time_base)) == 0;
+    return is_rate(average) && !(is_clock && av_cmp_q(average, stream.r_frame_rate) > 0);
+}
+
 // The average unless the highest one is right, too.
 AVRational stated_rate(const AVStream& stream)
 {
-    if (rates_agree(stream) || !is_rate(stream.avg_frame_rate))
+    if (rates_agree(stream) || !is_average(stream))
         return is_rate(stream.r_frame_rate) ? stream.r_frame_rate : AVRational{25, 1};
     return stream.avg_frame_rate;
 }

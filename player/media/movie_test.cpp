@@ -139,6 +139,10 @@ TEST(movies, headers_that_tell_too_little_are_made_up_for)
         ffmpeg_output("-f lavfi -i color=s=64x48:r=1:d=9 -c:v libx264 -bf 0", scratch / "slow.mkv"));
     ASSERT_TRUE(slow);
     EXPECT_EQ(slow->frame_count(), 9);
+    const auto tape = open_movie(
+        ffmpeg_output("-f lavfi -i color=s=720x576:r=25:d=0.4 -pix_fmt yuv420p", scratch / "tape.dv"));
+    ASSERT_TRUE(tape);
+    EXPECT_EQ(tape->frame_count(), 10);
 
     const std::string raw = ffmpeg_output("-i " + whole + " -c copy", scratch / "raw.h264");
     EXPECT_EQ(open_movie(raw)->frame_count(), 0);
