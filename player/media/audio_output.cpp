@@ -11,9 +11,11 @@
 #include <atomic>
 #include <cmath>
 #include <cstdlib>
+#include <exception>
 #include <initializer_list>
 #include <memory>
 #include <mutex>
+#include <string>
 #include <utility>
 
 // The device asks for a tenth of a second at a time.
@@ -65,7 +67,7 @@ output_state output;
 // A device with its stream. When the sound server goes, nothing tells; the stream only begins to ask for
 // sound without a pause, faster than time passes.
 struct sound_device {
-    explicit sound_device(RtAudio::Api api) : library(api) { library.showWarnings(false); }
+    explicit sound_device(RtAudio::Api api);
     void begin();
     bool is_faster_than_time(unsigned frames, std::int64_t now);
 
@@ -76,6 +78,14 @@ struct sound_device {
     std::int64_t asked_ = 0; // in sample frames
     std::int64_t since_ = 0;
 };
+
+sound_device::sound_device(RtAudio::Api api) : library(api)
+{
+    library.showWarnings(false);
+#if RTAUDIO_VERSION_MAJOR >= 6 // which prints errors, where older ones throw them
+    library.setErrorCallback([](RtAudioErrorType, const std::string&) {});
+#endif
+}
 
 void sound_device::begin()
 {
@@ -126,7 +136,7 @@ std::unique_ptr<sound_device> find_device(std::initializer_list<RtAudio::Api> ap
             auto found = std::make_unique<sound_device>(api);
             if (found->library.getCurrentApi() == api && found->library.getDeviceCount() > 0) return found;
         }
-    } catch (const RtAudioError&) { // as good as none
+    } catch (const std::exception&) { // as good as none
     }
     return nullptr;
 }
@@ -135,7 +145,7 @@ void stop(RtAudio& library)
 {
     try {
         if (library.isStreamRunning()) library.stopStream();
-    } catch (const RtAudioError&) { // it's closed all the same
+    } catch (const std::exception&) { // it's closed all the same
     }
     if (library.isStreamOpen()) library.closeStream();
 }
@@ -151,18 +161,18 @@ bool start(sound_device& on)
         options.numberOfBuffers = buffers;
         unsigned frames = request_frames;
         library.openStream(&where, nullptr, RTAUDIO_SINT16, static_cast<unsigned>(output_wave_format.rate),
-                           &frames, play, &on, &options, [](RtAudioError::Type, const std::string&) {});
+                           &frames, play, &on, &options);
         on.begin();
         {
             const std::lock_guard lock(output.mutex);
             output.clock.restart();
         }
         library.startStream();
-        return library.isStreamRunning();
-    } catch (const RtAudioError&) {
-        stop(library);
-        return false;
+        if (library.isStreamRunning()) return true;
+    } catch (const std::exception&) { // it doesn't run either
     }
+    stop(library);
+    return false;
 }
 
 } // namespace
