@@ -13,6 +13,7 @@
 #include <cstdlib>
 #include <exception>
 #include <initializer_list>
+#include <limits>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -27,9 +28,11 @@ static constexpr std::int64_t delay = (buffers - 1) * 100'000'000;
 
 std::int64_t audio_clock::frame_for(std::int64_t count, bool has_starved, std::int64_t now)
 {
+    constexpr std::int64_t none = std::numeric_limits<std::int64_t>::min(); // late ones are below 0
     if (requests_ == 0 || has_starved) {
         begin_ = now;
-        asked_ = requests_ = earliest_ = 0;
+        asked_ = requests_ = 0;
+        earliest_ = none;
     }
     std::int64_t heard = begin_ + asked_ * 1'000'000 / 48;
     // Streams take their time to start, so the second second tells how far ahead they ask. Later only a
@@ -38,14 +41,14 @@ std::int64_t audio_clock::frame_for(std::int64_t count, bool has_starved, std::i
     constexpr int started = 8;
     constexpr int settled = 18;
     earliest_ = std::max(earliest_, heard - now);
-    if (++requests_ == started) earliest_ = 0;
+    if (++requests_ == started) earliest_ = none;
     if (requests_ == settled || requests_ % 100 == 0) {
         const std::int64_t off = delay - earliest_;
         if (requests_ == settled || std::abs(off) > 250'000'000) {
             begin_ += off;
             heard += off;
         }
-        earliest_ = 0;
+        earliest_ = none;
     }
     asked_ += count;
     if (heard < pushed_) { // what is heard begins now, and goes on from there
