@@ -44,7 +44,7 @@ class LargeInterface(ViewTest):
     screen_size, dpi = "3840x2160", 192
 
     def test_click_on_axis(self):
-        self.start()
+        self.start(QT_FONT_DPI=str(self.dpi))  # newer versions of Qt don't ask the display
         self.click((1254, 1788))
         self.expect("100", "global:frame")
 

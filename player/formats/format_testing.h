@@ -38,7 +38,8 @@ inline img::image read_netpbm(const scratch_folder& scratch, const std::string& 
 inline img::image read_with_oiiotool(const scratch_folder& scratch, const std::string& path,
                                      bool alpha = false)
 {
-    const std::string read = " '" + path + "' -d uint8 --ch ";
+    // Newer versions turn these files upside down if they aren't told otherwise.
+    const std::string read = " '" + path + "' --attrib pnm:pfmflip 0 -d uint8 --ch ";
     run_tool("oiiotool -a --iconfig oiio:UnassociatedAlpha 1" + read + "R,G,B -o " + scratch / "read.ppm" +
              (alpha ? read + "A -o " + scratch / "read.pgm" : ""));
     img::image picture = read_netpbm(scratch, "read.ppm");

@@ -4,6 +4,7 @@
 #include "player/image/color_encoding.h"
 #include "player/image/tables.h"
 
+#include <algorithm>
 #include <cmath>
 #include <ctime>
 #include <fstream>
@@ -140,7 +141,8 @@ int most_memory()
     return kilobytes / 1024;
 }
 
-// Half-written and damaged files cost their user a message at most, and half-written ones always one.
+// Half-written and damaged files cost their user a message at most, and always one if a part of the picture
+// wasn't written yet.
 TEST_P(damaged_files, do_no_harm)
 {
     const samples::workshop shop;
@@ -148,14 +150,15 @@ TEST_P(damaged_files, do_no_harm)
     ASSERT_TRUE(shop.run(s.make));
     const std::string whole = shop.folder().read(s.file);
     const std::string damaged = std::string("damaged") + std::strrchr(s.file, '.');
-    img::image picture;
+    img::image complete, picture;
+    img::load_image(complete, shop.folder() / s.file);
     const auto try_to_load = [&](const std::string& bytes, const std::string& damage) {
         const std::string path = shop.folder().write(damaged, bytes);
         const std::clock_t start = std::clock(); // other tests may keep the processors busy
         bool is_told = true;
         try {
             img::load_image(picture, path);
-            is_told = !picture.fault.empty();
+            is_told = !picture.fault.empty() || picture.planes == complete.planes;
         } catch (const std::exception&) {
         }
         EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 2) << damage;

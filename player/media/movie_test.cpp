@@ -197,7 +197,7 @@ TEST(movies, what_a_copy_lacks_is_missing)
          {"cut.ts", "cut.mpg", "cut.ogv", "cut.wmv", "cut.gif", "cut.apng", "cut.nut", "cut.y4m"}) {
         ffmpeg_output("-i " + source, scratch / name);
         const std::string bytes = scratch.read(name);
-        std::vector<std::size_t> sizes{bytes.size(), bytes.size() / 3 + 1};
+        std::vector<std::size_t> sizes{bytes.size(), bytes.size() / 2 + 1};
         if (bytes.starts_with("OggS")) sizes.push_back(bytes.rfind("OggS")); // without its last page
         for (const std::size_t size : sizes) {
             const auto movie = open_movie(scratch.write(name, bytes.substr(0, size)));
@@ -212,11 +212,21 @@ TEST(movies, what_a_copy_lacks_is_missing)
 TEST(movies, cameras_that_were_turned_show_upright_pictures)
 {
     const scratch_folder scratch;
-    const std::string flat =
-        ffmpeg_output("-f lavfi -i testsrc=s=64x48:d=0.2 -c:v ffv1 -pix_fmt bgr0", scratch / "flat.mov");
-    for (const char* angle : {"0", "90", "180", "270"}) {
-        const std::string turned =
-            ffmpeg_output("-i " + flat + " -c copy -metadata:s:v rotate=" + angle, scratch / "turned.mov");
+    ffmpeg_output("-f lavfi -i testsrc=s=64x48:d=0.2 -c:v ffv1 -pix_fmt bgr0", scratch / "flat.mov");
+    const std::string flat = scratch.read("flat.mov");
+    const std::size_t matrix = flat.find("tkhd") + 44; // of the track
+    const std::string none(4, '\0'), one("\0\1\0\0", 4), minus_one("\xff\xff\0\0", 4);
+    const struct {
+        const char* angle;
+        std::string cosine, sine, minus_sine;
+    } turns[] = {{"0", one, none, none},
+                 {"90", none, one, minus_one},
+                 {"180", minus_one, none, none},
+                 {"270", none, minus_one, one}};
+    for (const auto& [angle, cosine, sine, minus_sine] : turns) {
+        std::string file = flat;
+        file.replace(matrix, 20, cosine + sine + none + minus_sine + cosine);
+        const std::string turned = scratch.write("turned.mov", file);
         const std::string upright = ffmpeg_output("-i " + turned + " -c:v ffv1", scratch / "upright.mkv");
         const auto movie = open_movie(turned), expected = open_movie(upright);
         ASSERT_TRUE(movie && expected) << angle;
@@ -234,8 +244,8 @@ TEST(movies, uneven_times_become_even_frames)
     const scratch_folder scratch;
     const std::string path = scratch / "uneven.mkv";
     make_movie(path, 39,
-               "-vf \"settb=1/1000,setpts='if(lt(N,21),N/3,7+(N-21)*3)/24/TB'\" -vsync passthrough "
-               "-enc_time_base 1:1000 -c:v libx264 -qp 12");
+               "-c:v libx264 -qp 12 -bf 0 "
+               "-bsf:v \"setts=time_base=1/1000:duration=41:ts='if(lt(N,21),N/3,7+(N-21)*3)/24/TB_OUT'\"");
     int error = 0;
     const auto movie = ffmpeg_context::open(path, error);
     ASSERT_TRUE(movie);
