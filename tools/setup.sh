@@ -101,6 +101,7 @@ build_targets() {
 
 # set_up target…: packages, then the build. One at a time: two builds in one folder would spoil it.
 set_up() {
+    [ "$(uname -m)" = x86_64 ] || { say "This is for x86-64 machines, and yours is $(uname -m)."; return 1; }
     [ -d "$build" ] || mkdir -p "$build" || return 1
     { flock 9 && install_packages && build_targets "$@"; } 9>"$build/setup.lock"
 }
