@@ -1,9 +1,10 @@
 """The menu bar, keys and the windows that they open."""
 
 import os
+import re
 import signal
 
-from harness import ViewTest, main, wait_for
+from harness import ViewTest, main, programs, wait_for
 
 
 class Menus(ViewTest):
@@ -80,6 +81,16 @@ class Menus(ViewTest):
         self.assertEqual(top(), (0, 0, 0), "a key that was held for the dialog")
         self.window.key("Escape")
         wait_for(lambda: top() != (0, 0, 0), "menu bar again")
+
+    def test_a_desktop_shows_the_menus_in_its_panel(self):
+        bus = self.start_program("dbus-daemon", "--session", "--nofork", "--print-address")
+        address = wait_for(lambda: re.search("^unix:.+", bus.output(), re.M), "bus")[0]
+        panel = self.start_program(programs.parent / "tests/menu_panel", DBUS_SESSION_BUS_ADDRESS=address)
+        wait_for(panel.output, "panel")
+        self.start(DBUS_SESSION_BUS_ADDRESS=address)
+        edge = (85, 85, 85)  # of the workspaces, which stay where they are
+        wait_for(lambda: self.window.picture().pixel(1300, 0) == edge, "workspaces")
+        self.assertNotEqual(self.window.picture().pixel(1000, 0), edge)
 
     def test_a_key_with_ctrl_leaves_the_menu_bar(self):
         self.start("--new_adjustment_layer=64,64,25")

@@ -28,12 +28,12 @@
 #include <QBasicTimer>
 #include <QCloseEvent>
 #include <QCursor>
-#include <QMainWindow>
 #include <QScreen>
 #include <QSessionManager>
 #include <QSocketNotifier>
 #include <QTimer>
 #include <QTimerEvent>
+#include <QVBoxLayout>
 #include <QWindow>
 
 #include <algorithm>
@@ -56,9 +56,18 @@ bool keep_work_unasked()
     return is_saved && loss.empty();
 }
 
-class player_window final : public QMainWindow
+// No QMainWindow: Plasma 6 asks one for its menu bar, and Qt crashes if that is in a row with more.
+class player_window final : public QWidget
 {
   public:
+    player_window()
+    {
+        auto* const layout = new QVBoxLayout(this);
+        layout->setContentsMargins(0, 0, 0, 0);
+        layout->setMenuBar(make_menu_bar());
+    }
+
+    QWidget* view = nullptr; // all below the menu bar
     bool somebody_answers = !is_without_display();
     bool work_was_lost = false;
     QRect normal_place; // what it has without the whole screen
@@ -72,7 +81,7 @@ class player_window final : public QMainWindow
         if (is_full_screen() == was_full_screen_) return;
         was_full_screen_ = is_full_screen();
         follow_full_screen(); // before the menu bar: with OpenGL a new size is painted at once
-        menuWidget()->setVisible(!was_full_screen_);
+        layout()->menuBar()->setVisible(!was_full_screen_);
         request_repaint();
     }
 
@@ -104,7 +113,7 @@ class player_window final : public QMainWindow
     void closeEvent(QCloseEvent* event) override
     {
         if (!somebody_answers) work_was_lost = !keep_work_unasked();
-        if (!somebody_answers || may_lose_ || may_close()) return QMainWindow::closeEvent(event);
+        if (!somebody_answers || may_lose_ || may_close()) return QWidget::closeEvent(event);
         event->ignore();
         exit_flag = false;
     }
@@ -137,7 +146,7 @@ class player_window final : public QMainWindow
     // The window manager has keys of its own for the full screen.
     void changeEvent(QEvent* event) override
     {
-        QMainWindow::changeEvent(event);
+        QWidget::changeEvent(event);
         if (event->type() != QEvent::WindowStateChange) return;
         settling_.stop(); // the last size was that of another state
         follow_state();
@@ -145,19 +154,19 @@ class player_window final : public QMainWindow
 
     void moveEvent(QMoveEvent* event) override
     {
-        QMainWindow::moveEvent(event);
+        QWidget::moveEvent(event);
         request_repaint(); // patterns of stereo views are bound to the screen
         settling_.start(settling_time, this);
     }
     void resizeEvent(QResizeEvent* event) override
     {
-        QMainWindow::resizeEvent(event);
+        QWidget::resizeEvent(event);
         settling_.start(settling_time, this);
     }
     // A window that is maximised may hear of its new size first.
     void timerEvent(QTimerEvent* event) override
     {
-        if (event->timerId() != settling_.timerId()) return QMainWindow::timerEvent(event);
+        if (event->timerId() != settling_.timerId()) return QWidget::timerEvent(event);
         settling_.stop();
         if (window_in_normal_state()) normal_place = geometry();
     }
@@ -199,8 +208,12 @@ struct rescue {
 
 void open_view()
 {
-    window->setCentralWidget(make_view(opengl));
-    window->centralWidget()->setFocus();
+    if (QWidget* const old = std::exchange(window->view, make_view(opengl))) {
+        old->hide();
+        old->deleteLater(); // a menu of its may be open
+    }
+    window->layout()->addWidget(window->view); // paints at once if there is a window, and asks for the view
+    window->view->setFocus();
 }
 
 } // namespace
@@ -216,7 +229,6 @@ int run_main_window(std::unique_ptr<jiv::opening_together> opening, const std::s
     const auto owner = std::make_unique<player_window>();
     window = owner.get();
     window->setStyleSheet(window_style);
-    window->setMenuWidget(make_menu_bar());
     const double s = ui_scale_factor();
     window->resize(
         QSize(math::truncated(1360 * s), math::truncated(920 * s)).boundedTo(largest_window_size(*window)));
@@ -366,7 +378,7 @@ QWidget* main_window()
 
 QWidget* view_widget()
 {
-    return window ? window->centralWidget() : nullptr;
+    return window ? window->view : nullptr;
 }
 
 bool main_window_is_active()
@@ -388,30 +400,30 @@ bool window_in_normal_state()
 ui::point main_window_cursor_pos()
 {
     if (!window) return {};
-    const QPoint at = window->centralWidget()->mapFromGlobal(QCursor::pos());
+    const QPoint at = window->view->mapFromGlobal(QCursor::pos());
     return {at.x(), at.y()};
 }
 
 ui::point view_size()
 {
     if (!window) return {};
-    const QWidget& view = *window->centralWidget();
+    const QWidget& view = *window->view;
     return {view.width(), view.height()};
 }
 
 ui::point view_position()
 {
     if (!window) return {};
-    const QPoint at = window->centralWidget()->mapToGlobal({0, 0});
+    const QPoint at = window->view->mapToGlobal({0, 0});
     return {at.x(), at.y()};
 }
 
 void set_view_cursor(Qt::CursorShape shape)
 {
-    if (window) window->centralWidget()->setCursor(shape);
+    if (window) window->view->setCursor(shape);
 }
 
 void repaint_view()
 {
-    if (window) window->centralWidget()->update();
+    if (window) window->view->update();
 }

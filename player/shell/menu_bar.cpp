@@ -171,6 +171,7 @@ QWidget* make_menu_bar()
     QObject::connect(new QShortcut(Qt::Key_F10, row), &QShortcut::activated, bar,
                      [bar] { bar->setActiveAction(bar->actions().constFirst()); });
     layout->addWidget(bar);
+    layout->addStretch(); // for the menus, where a desktop shows them in its panel
     layout->addWidget(new QLabel("Workspace:"));
     layout->addWidget(new workspace_combo_box(row));
     return row;

@@ -4,7 +4,6 @@
 #include "player/base/text.h"
 
 #include <QApplication>
-#include <QMainWindow>
 #include <QMessageBox>
 #include <QPointer>
 #include <QThread>
@@ -24,7 +23,7 @@ QWidget* parent_of_box()
 {
     if (QWidget* const active = QApplication::activeWindow()) return active;
     for (QWidget* const window : QApplication::topLevelWidgets())
-        if (window->isVisible() && qobject_cast<QMainWindow*>(window)) return window;
+        if (window->isVisible() && window->windowType() == Qt::Window) return window;
     return nullptr;
 }
 
