@@ -153,6 +153,8 @@ QApplication* application_object()
     static int word_count = 1;
     application = new main_qt_application(word_count, words);
     platform::exit_with_display(); // GNOME's theme has brought GTK, which would leave no time
+    // Desktops' styles may draw buttons as light as our texts on them are.
+    QApplication::setStyle("fusion");
     // A busy window would get only the last of the pointer's moves, and quick strokes would be lines. Made
     // before the application, this setting is lost.
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);
