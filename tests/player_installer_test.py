@@ -1,5 +1,6 @@
 """The player's own installer, on a machine that has lost what the player was built with."""
 
+import re
 import subprocess
 
 from harness import InstallerTest, main, programs
@@ -42,6 +43,27 @@ class PlayerInstaller(InstallerTest):
             self.skipTest("no folders of one's own here")
         self.assertEqual(done.returncode, 0, done.stdout + done.stderr)
         self.assertEqual(subprocess.run(["compare", "-metric", "AE", frame, saved, "null:"]).returncode, 0)
+
+    def test_desktops_open_files_with_what_cmake_installs(self):
+        build, own, system = programs.parent, self.folder / "own folder", self.folder / "system"
+        subprocess.run(["flock", build / "setup.lock", "cmake", "--install", build, "--prefix", own],
+                       check=True, capture_output=True)
+        (system / "applications").mkdir(parents=True)
+        (system / "applications/viewer.desktop").write_text(
+            "[Desktop Entry]\nType=Application\nName=Viewer\nExec=true %F\nMimeType=image/png;\n")
+        subprocess.run(["update-desktop-database", system / "applications"], check=True)
+
+        def gio(*words):
+            return self.run_program("gio", *words, XDG_DATA_HOME=own / "share", XDG_DATA_DIRS=f"{system}:/usr/share").stdout
+
+        # What a double click starts comes first.
+        for name, programs_for_it in (("a.zplcomp", "zantorplayer"), ("a.dpx", "zantorplayer"),
+                                      ("a.png", "viewer zantorplayer")):
+            (self.folder / name).write_text("empty files have no type")
+            file_type = gio("info", "-a", "standard::content-type", name).split()[-1]
+            known = dict.fromkeys(re.findall(r"(viewer|zantorplayer)\.desktop", gio("mime", file_type)))
+            self.assertEqual(" ".join(known), programs_for_it, file_type)
+        self.assertEqual(self.run_program(own / "bin/zantorplayer", "--exit").returncode, 0)
 
 
 if __name__ == "__main__":
