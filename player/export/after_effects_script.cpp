@@ -66,9 +66,8 @@ void write_jsx_import(std::string& out, const track_info& layer, double fps)
                   "      var item = project.importFile( io );\n"
                   "      var source = item.mainSource;\n\n",
                   literal(to_forward_slashes(layer.source_file())).c_str(), truth(sequence));
-    // Here each frame is one of the composition. A movie would keep its own rate there, where that is known.
-    if (sequence || (is_reader_kind(layer.source_type) && layer.fpcs2 != 0))
-        script_printf(out, "      source.conformFrameRate = %f;\n", fps);
+    if (sequence || (is_reader_kind(layer.source_type) && !plays_at_own_rate(layer, fps)))
+        script_printf(out, "      source.conformFrameRate = %f;\n", fps / layer.retime);
     if (sequence) script_printf(out, "      source.loop = %d;\n", layer.loop_count());
     script_printf(out, "      source.alphaMode = AlphaMode.%s;\n\n", alpha_mode(layer.alpha_type));
 }
@@ -201,7 +200,20 @@ void write_after_effects_script(std::string& out, const jiv::state& state, const
     script_printf(out, "   comp.bgColor = [ %f, %f, %f ];\n\n   var layers = comp.layers;\n\n",
                   back.red / 255.0, back.green / 255.0, back.blue / 255.0);
     for (int i = state.layer_count() - 1; i >= 0; i--)
-        write_jsx_layer(out, at_source_speed(state.layer_at(i)), fps, {mask.width / 2, mask.height / 2},
-                        state.aspect());
+        write_jsx_layer(out, played_in_after_effects(state.layer_at(i), fps), fps,
+                        {mask.width / 2, mask.height / 2}, state.aspect());
     out += "   app.endUndoGroup();\n}\n";
+}
+
+track_info played_in_after_effects(const track_info& layer, double fps)
+{
+    constexpr double fastest = 99; // beyond that a script ends with an error
+    const bool takes_speed =
+        is_reader_kind(layer.source_type) && (fps / layer.retime <= fastest || plays_at_own_rate(layer, fps));
+    return takes_speed ? layer : at_source_speed(layer);
+}
+
+bool plays_at_own_rate(const track_info& layer, double fps)
+{
+    return std::lround(fps / layer.retime * 100) == layer.fpcs2;
 }

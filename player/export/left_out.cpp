@@ -1,5 +1,6 @@
 #include "player/export/left_out.h"
 
+#include "player/export/after_effects_script.h"
 #include "player/export/command_file.h"
 #include "player/export/nuke_script.h"
 
@@ -112,15 +113,17 @@ std::string left_out_of_nuke_script(const jiv::state& state)
 
 std::string left_out_of_after_effects_script(const jiv::state& state)
 {
+    const double fps = state.fpcs() / 100.0;
     return list_layers(state, [&](const T& layer) -> std::string {
         const ti_source_type type = layer.source_type;
         const bool is_there =
             is_image_like(type) || type == ti_source_type::wave || type == ti_source_type::adjustment;
         if (!is_there) return "layer";
-        const std::string lost = lost_settings(layer, false);
-        // Movies get the composition's rate, and their sound keeps its own.
+        const track_info played = played_in_after_effects(layer, fps);
+        const bool keeps_speed = played.retime == layer.retime;
+        const std::string lost = lost_settings(keeps_speed ? at_source_speed(layer) : layer, false);
         const bool is_synchronous =
-            !is_reader_kind(type) || !layer.has_audio() || layer.fpcs2 == 0 || layer.fpcs2 == state.fpcs();
+            !is_reader_kind(type) || !layer.has_audio() || layer.fpcs2 == 0 || plays_at_own_rate(played, fps);
         if (is_synchronous) return lost;
         return lost.empty() ? "synchronous sound" : lost + ", synchronous sound";
     });

@@ -2,6 +2,7 @@
 #include "player/export/layer_texts.h"
 #include "player/export/left_out.h"
 #include "player/export/nuke_script.h"
+#include "player/media/wave_context.h"
 
 #include <gmock/gmock.h>
 
@@ -130,6 +131,39 @@ TEST(AfterEffectsScript, ImportsFilesAndMakesPlaceholders)
           ", 64, 32, 25.000000, 2.000000 );\n", "layer.adjustmentLayer = true;\n",
           "comp.workAreaDuration = 2.000000;\n"})
         EXPECT_THAT(text, HasSubstr(part));
+}
+
+TEST(AfterEffectsScript, PlaysMoviesAsFastAsTheComposition)
+{
+    using kind = ti_source_type;
+    struct {
+        kind type;
+        int own_rate;
+        double rate;
+        const char* told; // the rate that After Effects has to be told
+        const char* lost;
+    } const cases[] = {
+        {kind::ffmpeg, 3000, 30, "", ""},
+        {kind::ffmpeg, 3000, 25, "25.000000", "synchronous sound of \"s\""},
+        {kind::ffmpeg, 2997, 30, "30.000000", "synchronous sound of \"s\""},
+        {kind::ffmpeg, 12000, 120, "", ""},
+        {kind::ffmpeg, 2500, 120, "", "speed of \"s\""}, // faster than scripts may ask for
+        {kind::sequence, 0, 24, "25.000000", "speed of \"s\""},
+    };
+    for (const auto& [type, own_rate, rate, told, lost] : cases) {
+        jiv::state state;
+        track_info layer = sequence("s.??.exr", {"s.01.exr", "s.02.exr", "s.03.exr", "s.04.exr"});
+        layer.source_type = type;
+        layer.fpcs2 = own_rate;
+        layer.retime = 25 / rate;
+        layer.audible = true;
+        if (type == kind::ffmpeg) layer.audio_clip = make_wave_context({44100, 8, 1}, {});
+        state.insert_layer_at(0, std::move(layer));
+        const std::string text = after_effects_script(state), line = "source.conformFrameRate = ";
+        const std::size_t found = text.find(line);
+        EXPECT_EQ(found == text.npos ? "" : text.substr(found + line.size(), 9), told) << rate;
+        EXPECT_EQ(left_out_of_after_effects_script(state), lost) << rate;
+    }
 }
 
 TEST(LeftOut, IsWhatAProgramHasNoPlaceFor)
