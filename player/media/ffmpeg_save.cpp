@@ -128,7 +128,6 @@ int movie_writer::open_encoder(const movie_settings& settings)
     encoder.height = settings.height;
     encoder.framerate = exact_rate(settings.rate);
     encoder.time_base = av_inv_q(encoder.framerate);
-    encoder.bit_rate = std::int64_t{settings.rate} * settings.width * settings.height / 800;
     encoder.gop_size = 12;
     if (settings.codec == AV_CODEC_ID_H264 || settings.codec == AV_CODEC_ID_HEVC) encoder.max_b_frames = 3;
     encoder.thread_count = 0;
@@ -147,7 +146,10 @@ int movie_writer::open_encoder(const movie_settings& settings)
     }
     if (output_->oformat->flags & AVFMT_GLOBALHEADER) encoder.flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
     av_opt_set(encoder.priv_data, "x265-params", "log-level=none", 0); // it has a log of its own
-    av_opt_set_double(encoder.priv_data, "crf", constant_rate_factor(settings.quality), 0);
+    // Some take a bit rate beside the factor for a limit, and the factor decides nothing.
+    const double factor = constant_rate_factor(settings.quality);
+    const bool has_factor = av_opt_set_double(encoder.priv_data, "crf", factor, 0) == 0;
+    encoder.bit_rate = has_factor ? 0 : std::int64_t{settings.rate} * settings.width * settings.height / 800;
     if (settings.codec == AV_CODEC_ID_MJPEG) {
         encoder.flags |= AV_CODEC_FLAG_QSCALE;
         encoder.global_quality = FF_QP2LAMBDA * (2 + (100 - settings.quality) / 5);

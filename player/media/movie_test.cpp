@@ -618,6 +618,25 @@ TEST(movie_writing, files_hold_every_frame_at_its_time)
     }
 }
 
+TEST(movie_writing, the_quality_decides)
+{
+    const scratch_folder scratch;
+    img::image noise = grey_picture(128, 96, 0);
+    for (std::size_t i = 0; i < noise.pixel_count(); i++)
+        noise.planes[1][i] = static_cast<std::uint8_t>(i * 2654435761u >> 13);
+    const auto size_of = [&](const std::string& kind, int quality) {
+        const std::string path = scratch / "movie";
+        int error = 0;
+        const auto writer = ffmpeg_save_context::open(path, kind, 128, 96, 2500, quality, error);
+        for (int i = 0; i < 5; i++)
+            writer->write_frame(noise);
+        EXPECT_EQ(writer->close(), 0);
+        return static_cast<double>(scratch.read("movie").size());
+    };
+    for (const char* const kind : {"mp4", "webm"})
+        EXPECT_GT(size_of(kind, 90), 1.2 * size_of(kind, 20)) << kind;
+}
+
 TEST(movie_writing, quicktime_files_open_elsewhere_whatever_the_codec)
 {
     const scratch_folder scratch;
