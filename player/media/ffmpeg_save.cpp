@@ -29,7 +29,8 @@ AVRational exact_rate(int rate)
     return reduced;
 }
 
-float constant_rate_factor(int quality)
+// A whole number: what is behind the point is cut off.
+int constant_rate_factor(int quality)
 {
     const auto q = static_cast<float>(quality);
     if (quality < 20) return 51 - q * 23 / 20;
