@@ -153,7 +153,8 @@ int movie_writer::open_encoder(const movie_settings& settings)
     encoder.bit_rate = has_factor ? 0 : std::int64_t{settings.rate} * settings.width * settings.height / 800;
     if (settings.codec == AV_CODEC_ID_MJPEG) {
         encoder.flags |= AV_CODEC_FLAG_QSCALE;
-        encoder.global_quality = FF_QP2LAMBDA * (2 + (100 - settings.quality) / 5);
+        // The usual quality keeps the grain; finer steps would take twice the space.
+        encoder.global_quality = FF_QP2LAMBDA * (2 + std::max(50 - settings.quality, 0) / 4);
     }
     const auto* profile = std::find(std::begin(prores), std::end(prores), settings.tag);
     if (profile != std::end(prores)) encoder.profile = static_cast<int>(profile - prores);
@@ -240,7 +241,8 @@ int movie_writer::write_frame(const img::image& frame)
     picture->width = encoder_->width;
     picture->height = encoder_->height;
     picture->pts = frames_++;
-    picture->colorspace = encoder_->colorspace; // some encoders look here
+    picture->quality = encoder_->global_quality; // some encoders look here
+    picture->colorspace = encoder_->colorspace;
     picture->color_primaries = encoder_->color_primaries;
     picture->color_trc = encoder_->color_trc;
     picture->color_range = encoder_->color_range;

@@ -627,13 +627,16 @@ TEST(movie_writing, the_quality_decides)
     const auto size_of = [&](const std::string& kind, int quality) {
         const std::string path = scratch / "movie";
         int error = 0;
-        const auto writer = ffmpeg_save_context::open(path, kind, 128, 96, 2500, quality, error);
+        const auto writer =
+            kind == "jpeg"
+                ? ffmpeg_save_context::open_quicktime(path, 0x6A706567, 128, 96, 2500, quality, error)
+                : ffmpeg_save_context::open(path, kind, 128, 96, 2500, quality, error);
         for (int i = 0; i < 5; i++)
             writer->write_frame(noise);
         EXPECT_EQ(writer->close(), 0);
         return static_cast<double>(scratch.read("movie").size());
     };
-    for (const char* const kind : {"mp4", "webm"})
+    for (const char* const kind : {"mp4", "webm", "jpeg"})
         EXPECT_GT(size_of(kind, 90), 1.2 * size_of(kind, 20)) << kind;
 }
 
