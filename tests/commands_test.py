@@ -286,13 +286,21 @@ class Commands(PlayerTest):
         (self.folder / "bad.png").write_text("no picture")
         words = """none.zplcmd --cmdfile=none --lookup_table=none.cube --1:lookup_table=none.cube --version=v2
             --layer_replace_with= --layer_replace_with=none.png --layer_replace_with=none.mov --open_composition=
-            --save_composition_as= --save_composition_as=a_v1.png --save_composition_as=b.mov,avc1 --save_composition
-            --export_composition_as=x.xyz --print=%{env:NONE} --print=%{7:name}
+            --save_composition_as= --save_composition_as=a_v1.png --save_composition_as=b.mov,avc1
+            --save_composition --export_composition_as=x.xyz --print=%{env:NONE} --print=%{7:name}
             --stdout=none/x --stdout=/dev/full --clipboard_copy_screen --mail_screen_as_png
             --open_composition=c.zplcomp bad.png""".split()
         for word in words:
             done = self.run_player(picture, word, "--print=1", "--save_mask_as_image=b.png", "--exit")
             self.assertEqual((done.returncode, bool(done.stderr)), (1, True), (word, done))
+
+    def test_a_composition_replaces_no_other_file(self):
+        for name in "film.mp4", "page.xml", "any.zplcomp", "new.xml", "new":
+            (self.folder / name).write_text("" if "new" in name else "<p>precious</p>")
+        for name in "film.mp4", "page.xml", "any.zplcomp", "new.xml", "new", "new.xml", "new":
+            done = self.run_player(f"--save_composition_as={name}", "--exit")
+            stays = name in ("film.mp4", "page.xml")
+            self.assertEqual((done.returncode, b"precious" in (self.folder / name).read_bytes()), (stays, stays), done)
 
     def test_an_empty_word_is_no_file(self):
         picture = self.file("a.png", "convert -size 8x8 xc:red")

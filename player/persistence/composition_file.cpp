@@ -62,6 +62,23 @@ void read_settings_stream(const std::string& path, const jiv::settings_view& to)
     to.document->finish_reading_settings();
 }
 
+bool holds_composition(const std::string& path)
+{
+    try {
+        if (is_xml_file_name(path)) {
+            std::istringstream text(read_whole_file(path));
+            io::xml_stream_reader(text, path).read_header();
+        } else {
+            io::file file(path, "rb");
+            io::unpacker unpacked(file);
+            io::binary_archive_reader(unpacked).read_header();
+        }
+        return true;
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
 std::vector<unsigned char> pack_composition(const jiv::state& document)
 {
     io::memory_writer packed;

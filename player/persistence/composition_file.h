@@ -42,6 +42,9 @@ std::vector<std::string> layers_without_media(const std::string& path, const jiv
 void read_composition_stream(const std::string& path, const jiv::composition_view& to);
 void read_settings_stream(const std::string& path, const jiv::settings_view& to);
 
+// Whether a file begins as one of these does under its name.
+bool holds_composition(const std::string& path);
+
 // A packed composition in memory.
 std::vector<unsigned char> pack_composition(const jiv::state& document);
 void unpack_composition(std::span<const unsigned char> packed, jiv::state& document);

@@ -1,3 +1,5 @@
+#include "platform/file.h"
+#include "player/base/command_messages.h"
 #include "player/base/format_message.h"
 #include "player/base/messages.h"
 #include "player/base/paths.h"
@@ -6,6 +8,7 @@
 #include "player/commands/command_table.h"
 #include "player/export/save_words.h"
 #include "player/formats/format.h"
+#include "player/persistence/composition_file.h"
 #include "player/shell/command_line.h"
 #include "player/shell/commands.h"
 #include "player/shell/composition_exports.h"
@@ -25,20 +28,32 @@ auto with_file(void (*use)(const std::string& path))
     };
 }
 
-// What --save_mask_as_image and its like are given. The composition would replace a picture, and nobody would
-// get the one that they wait for.
-bool names_picture(const std::string& path)
+// What --save_mask_as_image and its like are given. Nobody would get the picture or movie that they wait for.
+bool names_media(const std::string& path)
 {
-    if (is_composition_file_name(path)) return false;
     const std::string extension = parse_save_words(path).extension;
     return img::is_supported_image(extension) || extension == ".mov" || extension == ".qivf" ||
            extension == ".wav";
 }
 
+// A composition may have any name, also that of somebody's notes.
+bool holds_something_else(const std::string& path)
+{
+    const auto there = platform::examine(path);
+    const bool is_replaced = there && there->regular && !path.starts_with("/dev/"); // standard output goes on
+    return is_replaced && there->size > 0 && !holds_composition(path);
+}
+
 void save_composition_to(const std::string& path)
 {
-    if (!names_picture(path)) return save_composition_as(path);
-    report_invalid_file_type(path);
+    if (is_composition_file_name(path)) return save_composition_as(path);
+    if (names_media(path))
+        report_invalid_file_type(path);
+    else if (holds_something_else(full_path(path)))
+        command_printf("\"%s\": Nothing was saved: this would replace a file that isn't a composition\n",
+                       path.c_str());
+    else
+        return save_composition_as(path);
     note_failed_file();
 }
 
