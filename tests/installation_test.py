@@ -213,6 +213,8 @@ class Installation(ProductTest):
             lines.write_text("1\na\n1\nb\n")
             missing.unlink()
             self.assertIn(reason, self.install(packed).stderr)
+        done = self.run_installer("-gui=0", f"-uninstall={self.place}/install.log", "-uninstallApp=P", installer=self.place / "installer")
+        self.assertNotIn("Missing", done.stdout)
 
     def test_shortcuts(self):
         menu = self.target / "menu" / "P"
