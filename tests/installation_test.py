@@ -171,7 +171,10 @@ class Installation(ProductTest):
         (self.folder / "rules.broken").write_text("")
         others = "22/tcp (OpenSSH)  LIMIT IN  Anywhere\n"
         for _ in range(2):
-            self.assertEqual(self.install(packed, **path).stdout, success)
+            done = self.install(packed, **path)
+            self.assertEqual(done.stdout, success)
+            self.assertNotIn("NOT switched on", done.stderr)
+            self.assertIn("no exceptions for applications, only for ports", done.stderr)
         self.assertIn("8080/tcp  ALLOW IN  Anywhere  # Web TCP\n8080/udp  ALLOW IN  Anywhere  # Web UDP\n", rules.read_text())
         self.assertEqual([line[1:] for line in self.log() if line[0] == "FIREWALL"], [["PORT", "22", "", "SSH of P"], ["PORT", "8080", "TCP;UDP", "Web"]])
         others += "8080/udp  ALLOW IN  Anywhere  # Somebody else's\n"

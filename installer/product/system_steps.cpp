@@ -452,16 +452,8 @@ bool InstallationRun::updateFirewall()
         } else if (child.is("Application") && child.get("Target")) {
             std::string path = expand(child.get("Target"));
             TUtils::editText(path, TUtils::cleanPath);
-            result = product_.system.addFirewallApplication(path.c_str(), child.text());
-            if (result == FirewallResult::done &&
-                actions_.add(LogLine(ActionKind::firewall, "APP\t" + path))) {
-                product_.system.removeFirewallApplication(path.c_str());
-                result = FirewallResult::failed;
-            }
-            const bool isAdded = result == FirewallResult::done;
-            report(result, (isAdded ? "Added" : "FAILED to add") + (" exception for application: " + path));
-            if (result == FirewallResult::failed)
-                PConsole::print(log_, "ERROR: Adding firewall app: %s (%s)", path.c_str(), child.text());
+            result = product_.system.findFirewallForApplications();
+            report(result, "This system has no exceptions for applications, only for ports: " + path);
         }
         done = done && result != FirewallResult::failed;
         return true;

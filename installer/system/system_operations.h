@@ -16,7 +16,7 @@ struct SettingChange;
 
 enum class EnvironmentAction { replace = 1, append = 2, insert = 3, remove = 4 };
 enum class ShortcutType { symlink = 1, file = 2, url = 3, uninstall = 4 };
-enum class FirewallResult { done = 0, unreachable = 1, failed = 2 };
+enum class FirewallResult { done = 0, unreachable = 1, failed = 2, portsOnly = 3 };
 
 struct Shortcut {
     ShortcutType type = ShortcutType::file;
@@ -100,8 +100,8 @@ class SystemOperations
     bool undoRegistryKey(const char* undo, OperationUI* ui);
     bool createShortcut(const Shortcut& shortcut, OperationUI* ui); // its record: CREATE and its path
     bool undoShortcut(const char* undo, OperationUI* ui);
-    FirewallResult addFirewallApplication(const char* program, const char* name);
-    FirewallResult removeFirewallApplication(const char* program);
+    // `portsOnly`, as none here has rules for programs, or `unreachable`.
+    FirewallResult findFirewallForApplications();
     // Its record: see port_record.h.
     FirewallResult addFirewallPort(const FirewallPort& port, TUtils::StringBuilder* undo);
     FirewallResult removeFirewallPort(const char* undo);
