@@ -148,7 +148,8 @@ TEST(Description, PagesHaveColoursOfTheirOwn)
               "<ListBackground>111111</ListBackground></ColourTheme>"}) {
         DescribedPages described(std::string(theme) + R"(
 <Dialogs><Page BkgColour="FFF0D0" FgColour="802000" Special="HasSubDialogs"><Text>a</Text><PlainEditText>b</PlainEditText>
-  <Field Type="CheckBox">C</Field><Button x="1" y="1">c</Button><SubDialogs><One><Text>a</Text></One></SubDialogs></Page>
+  <Field Type="CheckBox">C</Field><Button x="1" y="1">c</Button>
+  <Button Style="Exit" x="1" y="1">d</Button><SubDialogs><One><Text>a</Text></One></SubDialogs></Page>
   <Other><Text>a</Text></Other></Dialogs>)");
         described.pages.readColourTheme();
         described.pages.readDialogs(false);
@@ -163,6 +164,7 @@ TEST(Description, PagesHaveColoursOfTheirOwn)
         EXPECT_EQ(textOf(page.controls[1]), isThemed ? unsetColour : own); // on the list's background
         EXPECT_EQ(textOf(page.fields[0]), own);
         EXPECT_EQ(textOf(page.buttons[0]), unsetColour);
+        EXPECT_EQ(textOf(page.buttons[1]), own);
         EXPECT_EQ(page.subDialogs[0].background, paper);
         EXPECT_EQ(textOf(page.subDialogs[0].controls[0]), own);
         const DialogRecord& other = *described.pages.getDialog({1, -1});
