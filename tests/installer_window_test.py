@@ -223,6 +223,14 @@ class InstallerWindow(InstallerWindowTest):
         window.click(729, 125)
         self.installer.window("Select a directory")
 
+    def test_what_is_disabled_looks_so_without_a_colour_for_it(self):
+        window = self.start("""<First><Button Name="Next" x="10" y="10" EnableCondition="0">&amp;Next</Button>
+          <Field Type="EditBox" Label="Name" x="10" y="60" Enable="0">DIR</Field></First>""", theme)
+        picture = self.still_picture(window)
+        for top, behind in (10, 0x40), (60, 0x10):
+            brightest = max(picture.pixel(x, y)[0] for x in range(10, 90) for y in range(top, top + 20))
+            self.assertTrue(behind + 40 < brightest < 180, f"{brightest} at {top}")
+
     @unittest.skipIf(os.geteuid(), "only root sees what others run")
     def test_check_page_waits_for_a_program(self):
         tool = shutil.copy("/bin/sleep", self.folder / "tool")

@@ -55,7 +55,9 @@ void wxDialogButton::Draw(wxDC& dc)
     dc.SetBrush(lit && !pressed_ ? activeBackground_ : GetBackgroundColour());
     dc.DrawRectangle(wxPoint(), size_);
     dc.SetFont(font_);
-    dc.SetTextForeground(!enabled_ ? foreground_ : lit ? activeForeground_ : GetForegroundColour());
+    dc.SetTextForeground(!enabled_ ? disabledText(GetBackgroundColour())
+                         : lit     ? activeForeground_
+                                   : GetForegroundColour());
     if (hasMnemonic_ && altDown_)
         drawMnemonicLabel(dc);
     else
@@ -152,7 +154,9 @@ void wxLinkStyledButton::Draw(wxDC& dc)
     dc.SetBackground(parentBackground());
     dc.Clear();
     dc.SetFont(font_.Underlined());
-    dc.SetTextForeground(!enabled_ ? foreground_ : focused_ ? activeForeground_ : GetForegroundColour());
+    dc.SetTextForeground(!enabled_  ? disabledText(parentBackground())
+                         : focused_ ? activeForeground_
+                                    : GetForegroundColour());
     drawCentredLabel(dc);
 }
 
@@ -172,7 +176,7 @@ void wxBrowseButton::Draw(wxDC& dc)
     dc.SetBrush(pressed_ ? activeBackground_ : enabled_ ? background_ : dim(background_));
     dc.DrawRectangle(wxPoint(), size_);
     dc.SetPen(*wxTRANSPARENT_PEN);
-    dc.SetBrush(foreground_);
+    dc.SetBrush(enabled_ ? foreground_ : dim(foreground_));
     const int radius = px(2), width = 2 * radius, gap = px(3);
     const wxPoint middle(size_.x / 2 - radius, size_.y / 2 - radius);
     for (const int offset : {-width - gap, 0, width + gap})

@@ -45,7 +45,8 @@ wxCustomControl::wxCustomControl(wxWindow* parent, int id, const wxString& label
       font_(font.IsOk() ? font : parent->GetFont()), flags_(flags),
       background_(areaColour(colours.background)), foreground_(lineColour(colours.foreground)),
       activeBackground_(areaColour(colours.activeBackground)),
-      activeForeground_(lineColour(colours.activeForeground))
+      activeForeground_(lineColour(colours.activeForeground)),
+      hasForeground_(colours.foreground != unsetColour)
 {
     focusKeys();
     altDown_ = false;
@@ -137,6 +138,11 @@ bool wxCustomControl::looksHovered() const
 wxColour wxCustomControl::lineColour(Colour value) const
 {
     return value == unsetColour ? owner_->GetForegroundColour() : areaColour(value);
+}
+
+wxColour wxCustomControl::disabledText(const wxColour& behind) const
+{
+    return hasForeground_ ? foreground_ : BlendColours(GetForegroundColour(), behind, fadedOpacity);
 }
 
 void wxCustomControl::drawCentredLabel(wxDC& dc) const

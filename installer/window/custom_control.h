@@ -39,6 +39,8 @@ class wxCustomControl : public wxPanel
     wxColour parentBackground() const { return backgroundOf(*owner_); }
     wxColour areaColour(Colour value) const { return ThemeColour(value, parentBackground()); }
     wxColour lineColour(Colour value) const; // of texts and signs, which must be seen
+    // `foreground_` is that of a disabled text here. Without one it fades into what is behind it.
+    wxColour disabledText(const wxColour& behind) const;
     wxColour dim(const wxColour& colour) const { return BlendColours(colour, parentBackground(), 0.2f); }
     void drawCentredLabel(wxDC& dc) const;
 
@@ -64,6 +66,8 @@ class wxCustomControl : public wxPanel
     static bool altDown_; // mnemonics are underlined
 
   private:
+    const bool hasForeground_;
+
     void takeLabel(const wxString& label);
     void onLeftDown(wxMouseEvent& event);
     void onLeftUp(wxMouseEvent& event);

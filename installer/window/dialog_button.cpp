@@ -50,10 +50,8 @@ wxWindow* createWindow(InstallExchangeInfo& installer, wxWindow* panel, int id,
             return new wxSpecialLinkButton(panel, id, label, position, size, colours, wxTAB_TRAVERSAL, 0,
                                            font);
         colours.foreground = installer.getThemeColour(ThemeEntry::inactiveText); // while it is disabled
-        if (!look.hasTheme) { // as the desktop shows disabled texts, and links
-            colours.foreground = wxSystemSettings::GetColour(wxSYS_COLOUR_GRAYTEXT).GetRGBA();
+        if (!look.hasTheme)                                                      // as the desktop shows links
             colours.activeForeground = wxSystemSettings::GetColour(wxSYS_COLOUR_HOTLIGHT).GetRGBA();
-        }
         return new wxLinkStyledButton(panel, id, label, position, size, colours, wxTAB_TRAVERSAL, 0, font);
     }
     if (layout.style & styleExit) return new wxExitButton(panel, id, label, position, size, colours);

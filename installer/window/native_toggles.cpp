@@ -1,5 +1,6 @@
 #include "installer/window/native_toggles.h"
 
+#include "installer/window/theme.h"
 #include "installer/window/ui_scale.h"
 #include "installer/window/widget_style.h"
 #include "installer/window/wx_text.h"
@@ -8,7 +9,7 @@
 
 void showEnabled(wxWindow& control, bool enabled)
 {
-    gtk_widget_set_opacity(control.GetHandle(), enabled || !control.UseForegroundColour() ? 1 : 0.4);
+    gtk_widget_set_opacity(control.GetHandle(), enabled || !control.UseForegroundColour() ? 1 : fadedOpacity);
 }
 
 void colourMark(wxWindow& toggle, const wxColour& page, const wxColour& line)
@@ -41,7 +42,8 @@ void wxCustomStaticText::DoEnable(bool enable)
 wxStaticText* MakeStaticText(bool custom, wxWindow* parent, int id, const wxString& label, wxPoint position,
                              wxSize size, long style, Colour disabledColour)
 {
-    if (custom) return new wxCustomStaticText(parent, id, label, position, size, style, disabledColour);
+    if (custom && disabledColour != unsetColour)
+        return new wxCustomStaticText(parent, id, label, position, size, style, disabledColour);
     return new FadingControl<wxStaticText>(parent, id, label, position, size, style);
 }
 

@@ -1,12 +1,12 @@
 #include "installer/window/task_list.h"
 
 #include "installer/ui/label_text.h"
+#include "installer/window/theme.h"
 #include "installer/window/wx_text.h"
 #include "utility/integer_text.h"
 #include "utility/split_text.h"
 
 #include <wx/listctrl.h>
-#include <wx/settings.h>
 
 namespace {
 
@@ -50,7 +50,7 @@ void buildTaskRows(MainFrame& frame, wxListCtrl& list, int width)
         const long row =
             list.InsertItem(static_cast<long>(frame.taskRows.size()),
                             toWx(textWithValues(frame.variables(), task.labelOf(shown).view())), state);
-        list.SetItemTextColour(row, taskColour(installer, state));
+        list.SetItemTextColour(row, taskColour(installer, list, state));
         frame.taskRows.push_back(task.name);
     }
     list.SetColumnWidth(0, width);
@@ -58,12 +58,15 @@ void buildTaskRows(MainFrame& frame, wxListCtrl& list, int width)
 
 } // namespace
 
-wxColour taskColour(InstallExchangeInfo& installer, int state)
+wxColour taskColour(InstallExchangeInfo& installer, const wxWindow& list, int state)
 {
-    const bool isDisabled = state == static_cast<int>(TaskState::disabled);
-    if (!installer.isThemeApplied())
-        return wxSystemSettings::GetColour(isDisabled ? wxSYS_COLOUR_GRAYTEXT : wxSYS_COLOUR_WINDOWTEXT);
-    return opaque(installer.getThemeColour(isDisabled ? ThemeEntry::inactiveText : ThemeEntry::activeText));
+    const auto themeOr = [&](ThemeEntry entry, const wxColour& usual) {
+        const Colour colour = installer.getThemeColour(entry);
+        return colour == unsetColour ? usual : opaque(colour);
+    };
+    const wxColour active = themeOr(ThemeEntry::activeText, list.GetForegroundColour());
+    if (state != static_cast<int>(TaskState::disabled)) return active;
+    return themeOr(ThemeEntry::inactiveText, BlendColours(active, list.GetBackgroundColour(), fadedOpacity));
 }
 
 wxWindow* createTaskList(MainFrame& frame, const DialogControlRecord& record, const PageControl& control)

@@ -6,4 +6,5 @@
 // state. Nothing can be chosen in it.
 wxWindow* createTaskList(MainFrame& frame, const DialogControlRecord& record, const PageControl& control);
 
-wxColour taskColour(InstallExchangeInfo& installer, int state); // of the text of a row in this TaskState
+// Of the text of a row in this TaskState.
+wxColour taskColour(InstallExchangeInfo& installer, const wxWindow& list, int state);

@@ -8,6 +8,8 @@
 
 // How the colours and fonts of a description reach the screen.
 
+constexpr float fadedOpacity = 0.4f; // of what is disabled and has no colour for that
+
 // The value over the base, as opaque as it says. An unset one gives the base.
 wxColour ThemeColour(Colour value, const wxColour& base);
 // What shows between the window's controls; GetBackgroundColour() names another colour if nobody has set one.

@@ -150,6 +150,6 @@ void WxGUI::setTaskState(const char* task, const char* text, int state)
         if (!TUtils::sameIgnoringCase(frame_->taskRows[i].view(), task)) continue;
         const long row = static_cast<long>(i);
         list->SetItem(row, 0, toWx(text), state);
-        list->SetItemTextColour(row, taskColour(*installer_, state));
+        list->SetItemTextColour(row, taskColour(*installer_, *list, state));
     }
 }
