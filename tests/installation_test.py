@@ -244,14 +244,23 @@ class Installation(ProductTest):
         for name, target in (("Guide", self.place / "install.xml"), ("Page", "https://example.org")):
             self.assertIn(f'Exec="xdg-open" "{target}"\n', (programs_menu / f"{name}.desktop").read_text())
         self.assertIn(f'"-uninstall={self.place}/install.log" "-uninstallApp=P"', (menu / names[0]).read_text())
-        # An administrator's program has the windows of whoever clicks.
-        pkexec = self.folder / "pkexec"
-        pkexec.write_text('#!/bin/sh\nexec env -i "$@"\n')
-        pkexec.chmod(0o755)
+        # An administrator's program has the windows of whoever clicks. Without pkexec a terminal asks for a password.
         command = re.search("Exec=(.*)", (menu / names[0]).read_text())[1].replace("\\\\", "\\").replace("\\$", "$")
-        shown = self.run_program(*shlex.split(command)[:4], "/bin/sh", "-c", "echo $DISPLAY $XAUTHORITY",
-                                 PATH=f"{self.folder}:{os.environ['PATH']}", DISPLAY=":7", XAUTHORITY="/a")
-        self.assertEqual(shown.stdout, ":7 /a\n")
+        tools = self.folder / "tools"
+        tools.mkdir()
+        for name in ("sh", "env", "setsid"):
+            (tools / name).symlink_to(f"/usr/bin/{name}")
+        for name, line in (("x-terminal-emulator", 'echo terminal; shift; exec "$@"'), ("id", "echo users $GROUP"),
+                           ("sudo", 'echo sudo; exec env -i "$@"'), ("su", 'echo su; shift 8; exec env -i "$@"'),
+                           ("pkexec", 'echo pkexec; exec env -i "$@"')):
+            (tools / name).write_text(f"#!/bin/sh\n{line}\n")
+            (tools / name).chmod(0o755)
+        for way, group in (["pkexec"], "sudo"), (["terminal", "sudo"], "sudo"), (["terminal", "su"], ""):
+            shown = self.run_program(*shlex.split(command)[:4], "/bin/sh", "-c", 'echo "$DISPLAY $XAUTHORITY $0"', "a  b",
+                                     PATH=str(tools), GROUP=group, DISPLAY=":7", XAUTHORITY="/a")
+            told = [line for line in shown.stdout.splitlines() if "password" not in line]
+            self.assertEqual(told, [*way, ":7 /a a  b"], shown.stderr)
+            (tools / "pkexec").unlink(missing_ok=True)
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(self.left(), ["menu", "menu/P", "menu/P/Site.desktop"])
         self.assertEqual((menu / "Site.desktop").read_text(), "another product's")
