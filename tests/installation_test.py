@@ -31,17 +31,20 @@ class Installation(ProductTest):
         self.assertEqual(self.uninstall(place=other), removed)
         self.assertEqual(self.left(), ["V", "V/P", "V/P/mine"])
 
-    def session(self, *names, **environment):
-        """What these variables are in a shell inside another one, which reads the script twice."""
-        script = self.folder / "registry" / "zantor-installer.sh"
+    def session(self, *names, start='. "$script"; . "$script"', **environment):
+        """What these variables are in a shell inside another one, which reads the script twice, or after another start."""
+        registry = self.folder / "registry"
         words = "; ".join(f'echo "${name}"' for name in names)
-        environment = {"PATH": "/bin", **environment}
-        done = subprocess.run(["/bin/sh", "-c", f'. "$0"; . "$0"; {words}', script], env=environment, capture_output=True, text=True)
+        environment = {"PATH": "/bin", "script": registry / "zantor-installer.sh",
+                       "desktop": registry / "Xsession.d/10zantor-installer", **environment}
+        done = subprocess.run(["/bin/sh", "-c", f"{start}; {words}"], env=environment, capture_output=True, text=True)
         return done.stdout.splitlines()
 
     def test_environment_variables_of_two_products(self):
         for name in ("tools", "tools2", "both"):
             (self.target / name).mkdir()
+        desktop = self.folder / "registry/Xsession.d"
+        desktop.mkdir(parents=True)
         places, note = {}, """/say "it's $(a)" `b`"""
         for name, changes in (("tools2", ""), ("tools", f"<Replace VarName='NOTE'>{note}</Replace>"
                                           "<Append VarName='LIST'>x;y</Append><Insert VarName='LIST'>z</Insert>")):
@@ -53,12 +56,22 @@ class Installation(ProductTest):
                 done = self.run_installer("-auto", f"-VARIABLE_DIR={places[name]}", installer=packed)
                 self.assertEqual(done.stdout, success)
         self.assertIn(["ENV", "ADD", "PATH", f"{self.target}/tools"], self.log(places["tools"]))
-        self.assertEqual(self.session("PATH", "NOTE", "LIST"),
-                         [f"/bin:{self.target}/tools2:{self.target}/tools", note, "z:x:y"])
+        values = [f"/bin:{self.target}/tools2:{self.target}/tools", note, "z:x:y"]
+        self.assertEqual(self.session("PATH", "NOTE", "LIST"), values)
+        # Desktops whose sessions have no login shell. What users have set in theirs stays.
+        self.assertEqual(self.session("PATH", "NOTE", "LIST", start='. "$desktop"', NOTE="machine's"), values)
+        self.assertEqual(self.session("NOTE", "LIST", start='. "$script"; NOTE=mine; LIST=; . "$desktop"'), ["mine", ""])
+        self.assertEqual(self.session("NOTE", "LIST", start='. "$desktop"', NOTE="mine", SHLVL="1"), ["mine", "z:x:y"])
+        script = self.folder / "registry/zantor-installer.sh"
+        text = script.read_text()
+        for word, other in ("export", "if ["), ("\n[", "\nexit 0\n["), ("ZANTOR_ENVIRONMENT", "OLDER_INSTALLER"):
+            script.write_text(text.replace(word, other))
+            self.assertEqual(self.session("PATH", start='. "$desktop"'), ["/bin"])
         self.assertEqual(self.uninstall(place=places["tools"]), removed)
         self.assertEqual(self.session("PATH", "NOTE"), [f"/bin:{self.target}/tools2", ""])
         self.assertEqual(self.uninstall(place=places["tools2"]), removed)
         self.assertFalse((self.folder / "registry/zantor-installer.sh").exists())
+        self.assertEqual(os.listdir(desktop), [])
 
     def test_environment_variables_that_the_machine_has(self):
         packed = self.pack("", {}, changes="""<Environment>
