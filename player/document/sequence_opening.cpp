@@ -277,38 +277,41 @@ bool open_sequence_with_frames(track_info& layer, const std::string& pattern, co
     return true;
 }
 
-// Whoever has cut the layer sees the same frames at both ends.
-static void open_gaps(track_info& layer, std::span<const std::int32_t> numbers)
+// Whoever has cut the layer sees the same frames at both ends. `places` as below, from the first one that the
+// layer will have.
+static void open_gaps(track_info& layer, std::span<const std::int32_t> places, std::int32_t ahead)
 {
     const std::int32_t whole = layer.length();
     const std::int32_t cycles = layer.out_point() / whole;
-    const auto place = [&](std::int32_t time) { // of a frame after the gaps have opened
-        const auto frame = static_cast<std::size_t>(std::int64_t{time} * std::ssize(numbers) / whole);
-        return (std::int64_t{numbers[frame]} - numbers.front()) * layer.retime;
+    const auto moved = [&](std::int32_t time) {
+        const auto frame = std::int64_t{time} * std::ssize(places) / whole;
+        return time +
+               static_cast<double>(places[static_cast<std::size_t>(frame)] - ahead - frame) * layer.retime;
     };
     const std::int32_t cut = layer.out_point() % whole;
-    const double in = place(layer.in_point());
-    const double out = cut > 0 ? place(cut - 1) + layer.retime : 0;
-    layer.frames = numbers.back() - numbers.front() + 1;
+    const double in = layer.in_point() > 0 ? moved(layer.in_point()) : 0;
+    const double out = cut > 0 ? moved(cut - 1) + 1 : 0;
+    layer.frames = std::ranges::max(places) - ahead + 1;
     layer.set_in_out_points(in, static_cast<double>(cycles) * layer.length() + out);
 }
 
 // Where the layer's frames stand among its new files; empty when not all of them have a place there.
-static std::vector<std::int32_t> places_among(std::span<const std::string> files, const layer_record& layer,
-                                              std::span<const std::int32_t> numbers)
+static std::vector<std::int32_t> places_among(std::span<const std::string> files, const layer_record& layer)
 {
     std::vector<std::int32_t> places;
-    const std::optional<std::int32_t> first = match_number_pattern(files.front(), layer.mask);
-    if (!numbers.empty() && first) {
-        for (const std::int32_t number : numbers)
-            places.push_back(math::saturated(std::int64_t{number} - *first));
-        return places;
-    }
-    auto file = files.begin(); // those of a folder are in the same order
+    const std::optional<std::int32_t> first =
+        layer.mask == "*" ? std::nullopt : match_number_pattern(files.front(), layer.mask);
     for (const std::string& name : *layer.names) {
-        file = std::find(file, files.end(), name);
-        if (file == files.end()) return {};
-        places.push_back(static_cast<std::int32_t>(file - files.begin()));
+        if (first) {
+            const std::optional<std::int32_t> number = match_number_pattern(name, layer.mask);
+            if (!number) return {};
+            places.push_back(math::saturated(std::int64_t{*number} - *first));
+        } else { // those of a folder are in the same order
+            const auto from = files.begin() + (places.empty() ? 0 : places.back() + 1);
+            const auto file = std::find(from, files.end(), name);
+            if (file == files.end()) return {};
+            places.push_back(static_cast<std::int32_t>(file - files.begin()));
+        }
     }
     return places;
 }
@@ -317,17 +320,18 @@ std::vector<std::int32_t> take_sequence_files(track_info& layer, std::vector<std
 {
     std::int32_t ahead = 0;
     std::vector<std::int32_t> places;
-    if (names != *layer.names) {
-        const std::vector<std::int32_t> numbers = frame_numbers(layer);
-        places = places_among(names, layer, numbers);
-        if (has_closed_gaps(numbers)) open_gaps(layer, numbers);
-        if (!numbers.empty() && !places.empty()) ahead = places.front();
+    if (names != *layer.names) places = places_among(names, layer);
+    if (!places.empty()) {
+        if (layer.mask != "*") ahead = std::ranges::min(places);
+        if (places.back() - ahead == std::ssize(places) - 1 && places.front() == ahead)
+            places.clear();
+        else
+            open_gaps(layer, places, ahead);
     }
     layer.change_frames(static_cast<std::int32_t>(names.size()), ahead);
     layer.names = std::move(names);
     layer.range.clear();
     layer.held.frame_states.assign(layer.names->size(), frame_state_type::unknown);
     layer.invalidate_images();
-    const bool came_between = !places.empty() && places.back() - ahead >= std::ssize(places);
-    return came_between ? places : std::vector<std::int32_t>();
+    return places;
 }

@@ -522,10 +522,12 @@ class state : public composition_members, public settings_members, public run_me
     void load_frames_ahead();
     void preload_layer(const track_info& layer) const;
     bool take_files(int index);
+    int push_film(track_info& film, int old_in);
+    void follow_film(const layer_record& before, int old_end, track_info& film,
+                     std::span<const std::int32_t> places, bool is_growth);
     void move_work_area_end(int frame);
+    static void note_last_end(track_info& layer, int frame);
     void give_back_room();
-    void lengthen_notes(int old_end);
-    void make_room_behind(track_info& layer, int old_out, bool is_growth);
     void make_room_in_front(const track_info& layer, int old_begin);
 };
 

@@ -1,5 +1,4 @@
 #include "player/document/change_by_files.h"
-#include "player/document/moved_frames.h"
 #include "player/document/patient_opening.h"
 #include "player/document/sequence_opening.h"
 #include "player/document/sequence_pattern.h"
@@ -143,9 +142,10 @@ bool state::replace_selected_layer(const std::string& path, bool single_image)
     if (!selected_layer() || !open_layer_source(path, single_image, source)) return false;
     track_info* const layer = selected_layer(); // another one may be selected by now
     if (!layer) return false;
-    const int old_out = std::max(layer->timeline_out_point(), layer->held.last_end);
+    const layer_record before = *layer;
+    const int old_end = std::max(layer->timeline_out_point(), layer->held.last_end);
     layer->take_source(source);
-    make_room_behind(*layer, old_out, false);
+    follow_film(before, old_end, *layer, {}, false);
     return true;
 }
 
@@ -178,11 +178,15 @@ void state::rescan_sequence_layer(int index)
 bool state::take_files(int index)
 {
     track_info& layer = layer_at(index);
-    std::optional<change_by_files> change;
-    if (layer.has_news()) change.emplace(*this, change_by_files::scope::all_layers);
-    const int begin = layer.begin;
+    if (!layer.has_news()) {
+        layer.take_newer_movie(); // looks for one that was written over
+        return false;
+    }
+    const change_by_files change(*this, change_by_files::scope::all_layers);
+    const layer_record before = layer;
     int old_out = layer.timeline_out_point();
     bool is_growth = true;
+    std::vector<std::int32_t> places;
     if (!layer.take_newer_movie()) {
         const bool has_looked = layer.held.files && layer.held.files->arrived;
         std::optional<newer_files> files = layer.take_files();
@@ -190,24 +194,19 @@ bool state::take_files(int index)
             if (has_looked) preload_opened_layer(layer); // what was rendered anew may be broken
             return false;
         }
-        if (!files->names.empty()) { // a sequence without any stays as it is
-            const layer_record before = layer;
-            const std::vector<std::int32_t> places = take_sequence_files(layer, std::move(files->names));
-            if (!places.empty()) {
-                if (files->old_out && !ties_.before_version) ties_.before_version = tm_l_;
-                follow_moved_frames(*this, before, layer, places);
-            }
-        }
         is_growth = !files->old_out;
         old_out = files->old_out.value_or(old_out);
+        if (!files->names.empty()) { // a sequence without any stays as it is
+            places = take_sequence_files(layer, std::move(files->names));
+        }
     }
-    make_room_behind(layer, std::max(old_out, layer.held.last_end), is_growth);
-    if (is_growth && layer.begin < begin) make_room_in_front(layer, begin);
+    follow_film(before, std::max(old_out, layer.held.last_end), layer, places, is_growth);
+    if (is_growth && layer.begin < before.begin) make_room_in_front(layer, before.begin);
     preload_opened_layer(layer);
     return true;
 }
 
-static void note_last_end(track_info& layer, int frame)
+void state::note_last_end(track_info& layer, int frame)
 {
     layer.held.last_end = layer.timeline_out_point() < frame ? frame : 0;
 }
@@ -231,37 +230,6 @@ void state::give_back_room()
     if (end >= tm_l_ || end <= tm_f_) return;
     move_work_area_end(end);
     if (end == ties_.before_version) ties_.before_version.reset();
-}
-
-// What reached to the end of the film goes on doing so: notes on single frames, and all else that isn't
-// another shot.
-void state::lengthen_notes(int old_end)
-{
-    for (track_info& layer : tracks_) {
-        const int out = layer.timeline_out_point();
-        if (layer.timeline_in_point() >= old_end || out < old_end || out >= tm_l_ ||
-            is_shot(layer, tm_f_, old_end))
-            continue;
-        if (layer.loop_count() > 1)
-            layer.set_timeline_out_point(tm_l_); // somebody has it repeated
-        else
-            layer.cover(layer.timeline_in_point(), tm_l_);
-    }
-}
-
-void state::make_room_behind(track_info& layer, int old_out, bool is_growth)
-{
-    const int out = layer.timeline_out_point();
-    note_last_end(layer, old_out);
-    if (tm_n_ >= old_out && tm_n_ < out) set_timeline_length(out, true);
-    if (!is_growth && ties_.before_version) give_back_room();
-    if (!ties_.to_layers || tm_l_ != old_out || tm_l_ >= out) return;
-    // Who looks at a render's latest frames goes on doing so. The very last one may still be written.
-    const bool follows = is_growth && !playing_ && tm_t_ >= tm_l_ - 2 && tm_t_ <= tm_l_;
-    if (!is_growth && !ties_.before_version) ties_.before_version = tm_l_;
-    move_work_area_end(out);
-    lengthen_notes(old_out);
-    if (follows && tm_t_ < tm_l_ - 2) set_time(tm_l_ - 2);
 }
 
 // All that people have placed beside the layer's frames stays there.

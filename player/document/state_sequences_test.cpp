@@ -452,6 +452,64 @@ TEST_F(sequences, a_shot_that_was_given_its_time_keeps_it)
     EXPECT_EQ(layer().begin, 15);
 }
 
+// An element over a plate, of which a farm has rendered the first, the middle and the last frame.
+TEST_F(sequences, what_ends_over_another_film_keeps_its_length)
+{
+    render("plate", 1, 20);
+    write_frames({"r.01.png", "r.21.png", "r.41.png"});
+    open("plate.1.png");
+    open("r.01.png");
+    write_notes();
+    document.add_text_layer(8, 8, 12);
+    document.set_work_area_end(15);
+    document.rescan_sequence_layer(2);
+    EXPECT_EQ(document.timeline_length(), 41);
+    EXPECT_EQ(layer().timeline_out_point(), 12);
+    EXPECT_EQ(document.work_area_end(), 15);
+    document.layer_delete_selected();
+    noted_frames();
+    EXPECT_EQ(notes, 20); // also those of the element's last frames
+}
+
+TEST_F(sequences, what_covers_a_film_goes_on_doing_so)
+{
+    const struct {
+        texts first, others;
+        int frames;
+    } cases[] = {{{"r.01.png", "r.10.png", "r.19.png", "r.28.png"}, {"r.02.png"}, 28},
+                 {{"s.01.png", "s.02.png", "s.03.png", "s.04.png"}, {"s.05.png", "s.28.png"}, 28}};
+    for (const auto& c : cases) {
+        write_frames(c.first);
+        document.layer_delete_all();
+        open(c.first.front());
+        document.set_work_area_end(2); // while somebody looks at these
+        document.add_adjustment_layer(8, 8, 1);
+        layer().set_out_point(4); // dragged there
+        write_frames(c.others);
+        document.rescan_sequence_layer(1);
+        EXPECT_EQ(document.layer_at(1).frames, c.frames);
+        EXPECT_EQ(layer().timeline_out_point(), c.frames);
+    }
+}
+
+TEST_F(sequences, shots_make_room_at_both_ends)
+{
+    render("a", 1, 3);
+    render("b", 11, 3);
+    render("c", 1, 3);
+    open("a.1.png");
+    open("b.11.png", true);
+    open("c.1.png", true);
+    write_notes();
+    render("b", 9, 8);
+    document.rescan_sequence_layer(2);
+    EXPECT_EQ(document.layer_at(2).timeline_in_point(), 3);
+    EXPECT_EQ(document.layer_at(1).timeline_in_point(), 11);
+    EXPECT_EQ(document.work_area_end(), 14);
+    EXPECT_EQ(noted_frames(), (std::set<int>{1, 2, 3, 11, 12, 13}));
+    EXPECT_EQ(notes, 9);
+}
+
 TEST_F(sequences, another_version_brings_its_size_and_length)
 {
     write_frames({"s_v1/s.11.png", "s_v1/s.12.png", "s_v1/s.13.png", "s_v1/s.14.png"});

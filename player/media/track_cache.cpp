@@ -202,7 +202,10 @@ void track_info::start_files_look(files_look_type type)
 
 bool track_info::take_newer_movie()
 {
-    if (!held.files && ffmpeg_source && ffmpeg_source->file().was_overwritten()) reload_files();
+    if (!held.files && ffmpeg_source && ffmpeg_source->file().was_overwritten()) {
+        reload_files();
+        return false;
+    }
     if (!held.files || !held.files->arrived || !held.files->movie) return false;
     const std::shared_ptr<const track_info> movie = held.files->movie;
     const std::string own_name = name;
