@@ -159,6 +159,8 @@ void state::follow_film(const layer_record& before, int old_end, track_info& fil
     const int now = math::truncated(tm_t_);
     const int last = moved.new_time(tm_l_ - 1);
     auto [begin, end] = moved.new_times(tm_f_, tm_l_);
+    // A folder's first picture that is saved anew comes in front of the others.
+    if (tm_f_ == before.timeline_in_point() && tm_f_ == film.timeline_in_point()) begin = tm_f_;
     if (tm_l_ == old_end && !ties_.to_layers) end = std::max(last, begin) + 1; // somebody has chosen it
     // Who looks at a render's latest frames goes on doing so. The very last one may still be written.
     const bool follows = is_growth && !playing_ && tm_t_ >= tm_l_ - 2 && tm_t_ <= tm_l_ && end > last + 1;

@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <optional>
 #include <span>
 #include <tuple>
@@ -314,6 +315,14 @@ static std::vector<std::int32_t> places_among(std::span<const std::string> files
         }
     }
     return places;
+}
+
+void keep_places(std::vector<std::string>& names, const std::vector<std::string>& known)
+{
+    std::vector<std::string> all;
+    std::ranges::set_union(known, names, std::back_inserter(all), natural_name_less);
+    const bool is_replaced = all.size() == known.size() + names.size();
+    if (!is_replaced) names = std::move(all);
 }
 
 std::vector<std::int32_t> take_sequence_files(track_info& layer, std::vector<std::string>&& names)

@@ -525,6 +525,7 @@ class state : public composition_members, public settings_members, public run_me
     int push_film(track_info& film, int old_in);
     void follow_film(const layer_record& before, int old_end, track_info& film,
                      std::span<const std::int32_t> places, bool is_growth);
+    bool is_marked(const track_info& film);
     void move_work_area_end(int frame);
     static void note_last_end(track_info& layer, int frame);
     void give_back_room();

@@ -175,6 +175,22 @@ void state::rescan_sequence_layer(int index)
     take_files(index);
 }
 
+// Whether something stands on single frames of a film, or begins or ends over it.
+bool state::is_marked(const track_info& film)
+{
+    const auto cuts = [&](int begin, int end) {
+        return (begin > film.timeline_in_point() && begin < film.timeline_out_point()) ||
+               (end > film.timeline_in_point() && end < film.timeline_out_point());
+    };
+    const auto goes = [&](const track_info& layer) {
+        return layer.source_type == ti_source_type::brush_sequence ||
+               (layer.can_cover() && !layer.is_image_source() &&
+                cuts(layer.timeline_in_point(), layer.timeline_out_point()));
+    };
+    return cuts(tm_f_, tm_l_) || std::ranges::any_of(tracks_, goes) ||
+           std::ranges::any_of(deleted_layers(), goes);
+}
+
 bool state::take_files(int index)
 {
     track_info& layer = layer_at(index);
@@ -197,6 +213,7 @@ bool state::take_files(int index)
         is_growth = !files->old_out;
         old_out = files->old_out.value_or(old_out);
         if (!files->names.empty()) { // a sequence without any stays as it is
+            if (is_growth && layer.mask == "*" && is_marked(layer)) keep_places(files->names, *layer.names);
             places = take_sequence_files(layer, std::move(files->names));
         }
     }

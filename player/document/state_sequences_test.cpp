@@ -395,6 +395,38 @@ TEST_F(sequences, notes_go_with_their_frames_when_others_come_between)
     EXPECT_EQ(noted_frames(), (std::set<int>{10, 20, 30, 40}));
 }
 
+TEST_F(sequences, a_picture_that_is_saved_anew_moves_no_notes)
+{
+    write_frames({"f/1.png", "f/2.png", "f/3.png", "f/4.png"});
+    open("f");
+    std::filesystem::remove(scratch / "f/2.png");
+    document.rescan_sequence_layer(0);
+    EXPECT_EQ(layer().frames, 3);
+    write_frames({"f/2.png"});
+    document.rescan_sequence_layer(0);
+    EXPECT_EQ(document.work_area_begin(), 0);
+    EXPECT_EQ(document.work_area_end(), 4);
+
+    write_notes();
+    const std::set<int> noted{1, 2, 3, 4};
+    for (const texts& anew : {texts{"f/2.png"}, {"f/1.png", "f/4.png"}, {"f/1.png", "f/2.png", "f/3.png"}}) {
+        for (const std::string& name : anew)
+            std::filesystem::remove(scratch / name);
+        document.rescan_sequence_layer(1);
+        EXPECT_EQ(noted_frames(), noted);
+        for (const std::string& name : anew) {
+            write_frames({name});
+            document.rescan_sequence_layer(1);
+            EXPECT_EQ(noted_frames(), noted) << name;
+        }
+    }
+    std::filesystem::remove(scratch / "f/3.png");
+    document.rescan_sequence_layer(1);
+    write_frames({"f/3.png", "f/2b5.png"}); // and one between them
+    document.rescan_sequence_layer(1);
+    EXPECT_EQ(noted_frames(), noted);
+}
+
 TEST_F(sequences, deleted_notes_come_back_over_their_frames_when_earlier_ones_have_arrived)
 {
     write_frames({"r.11.png", "r.12.png"});
