@@ -275,25 +275,34 @@ class Neighbours(ProductTest):
         self.assertIn(value + "\n", self.store.read_text())
 
     def test_file_that_some_replace_and_others_change(self):
-        """The user's file returns with the changes of those who stay, and in the end without any. They share a folder."""
+        """The user's file returns with the changes of those who stay, and in the end without any. They share a folder. What
+        somebody has edited stays, without their changes."""
         old, ends = "[Studio]\nHome=the user's\n# plugins\n", "<UnregisterApplication Special='AutoNext'/>"
         replaces = f"<FN Dest='{self.target}' BackupExisting='1'>studio.ini</FN><FN Dest='{self.shared}'>studio.ini</FN>"
         sets_home = f"<IniFiles><Add FileName='{self.ini}' Section='Studio' Key='Home'>{{}}</Add></IniFiles>"
         dies = "<AdditionalInstall><RunProgram Wait='1' Arguments='-c &quot;kill -9 $PPID&quot;'>/bin/sh</RunProgram></AdditionalInstall>"
         of_r, of_s = ({"studio.ini": f"[Studio]\nHome=of {name}\n# plugins\n{name}=1\n"} for name in "RS")
         lines, adds = f"<FN Dest='[DIR]'>lines</FN><FN Dest='{self.shared}'>lines</FN>", f"<ModifyFiles><File Path='{self.ini}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>"
+        line, other = ({"lines": f"1\n# plugins\n1\n{text}"} for text in ("line", "other"))
         for name, sets, files, changes in (
                 ("R", replaces, of_r, ""), ("R2", replaces, of_r, sets_home.format("of R2")), ("R3", replaces, of_r, sets_home.format("of R3") + dies),
                 ("R4", "", {}, sets_home.format("of R2")), ("R6", "", {}, sets_home.format("of R2") + dies), ("R7", replaces, of_r, sets_home.format("of R2") + dies),
-                ("R5", replaces + lines, {**of_r, "lines": "1\n# plugins\n1\nline"}, adds),
+                ("R5", replaces + lines, {**of_r, **line}, adds), ("R8", lines, other, adds), ("R9", replaces, of_s, ""),
                 ("S", replaces, of_s, ""), ("A", "", {}, sets_home.format("of A")), ("B", lines, {"lines": "1\n# plugins\n1\nB"}, adds),
-                ("B2", lines, {"lines": "1\n# plugins\n2\nB\nmore"}, adds)):
+                ("B2", lines, {"lines": "1\n# plugins\n2\nB\nmore"}, adds),
+                ("E", replaces, of_r, sets_home.format("of E")), ("E2", replaces, of_r, ""), ("F", replaces, of_s, sets_home.format("of A"))):
             self.pack(sets, files, name=name[0], changes=changes, dialogs=ends, after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / f"{name}.run")
+        edited = {**dict.fromkeys(("+R2~+R-R", "+R2~+S-R-S"), "; mine\n" + of_r["studio.ini"]), "+S+R4~+R9-S-R": "; mine\n" + of_s["studio.ini"]}
         for steps in ("+R+A+B-R-A-B", "+R+A+R+B-R-B-A", "+A+B+R-A-R-B", "+A+B+R+A+B-B-R-A", "+R+R2-R", "+R+B+R2-B-R", "+R+R3-R", "+R+R3+R2-R",
                       "+R2+S-R-S", "+R+A+B+S-R-S-A-B", "+R+A+B+S-R-A-B-S", "+R2+A+S-R-A-S", "+R+S+R4-S-R", "+R5+S+R4-S-R",
-                      "+R4+R2-R", "+S+R4+R2-R-S", "+S+R4+R2-S-R", "+R4+R+S-R-S", "+R4+R+A-R-A", "+S+R6-S+R4-R", "+R+R3+A+R-R-A", "+R4+R7+R-R", "+R+R6+S-R-S", "+B+R+B2-R-B", "+B+R+B2-B-R"):
+                      "+R4+R2-R", "+S+R4+R2-R-S", "+S+R4+R2-S-R", "+R4+R+S-R-S", "+R4+R+A-R-A", "+S+R6-S+R4-R", "+R+R3+A+R-R-A", "+R4+R7+R-R", "+R+R6+S-R-S", "+B+R+B2-R-B", "+B+R+B2-B-R",
+                      "+R+E+E-R-E", "+R+E+S-E-R-S", "+R+E+S+E-R-E-S", "+R+E+R9-E-R", "+R+E2+R8-R-E", "+R4+R+E2-R-E",  # E finds what it brings itself
+                      "+A+F+R-A-F-R", *edited):
             self.ini.write_text(old)
-            for step, name in re.findall("([+-])(.[2-7]?)", steps):
+            for step, name in re.findall("([+~-])([A-Z]?[2-9]?)", steps):
+                if step == "~":
+                    self.ini.write_text("; mine\n" + self.ini.read_text())
+                    continue
                 if step == "-":
                     self.remove(name)
                 else:
@@ -302,7 +311,7 @@ class Neighbours(ProductTest):
                 left = steps.partition(step + name)[2]
                 if step == "-" and name in "RS" and "-R" not in left and "-S" not in left:
                     self.assertEqual("\nB\n" in self.ini.read_text(), "-B" in left, steps)
-            self.assertEqual(self.ini.read_text(), old, steps)
+            self.assertEqual(self.ini.read_text(), edited.get(steps, old), steps)
 
     def test_value_that_a_cut_off_removal_has_taken_back(self):
         """Its log may still say otherwise."""

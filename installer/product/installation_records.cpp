@@ -87,6 +87,8 @@ bool InstallationRun::openRecords()
         platform::remove_file(actionsPath_);
         return false;
     }
+    for (const std::string& path : findEditedFiles())
+        editedPlaces_.insert(neighbours_->placeOf(path));
     readOlderInsertions();
     readOlderBackup();
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
@@ -341,6 +343,7 @@ ErrorCode InstallationRun::backUp(File& file)
         return error;
     }
     file.isSaved = true;
+    savedNow_.insert(file.place);
     if (older != olderRecords_.end() && !isOvertaken(file.path)) olderRecords_.erase(older);
     report("Back up " + file.path, file.index);
     return error;
@@ -362,7 +365,7 @@ std::optional<std::vector<LaterChange>> InstallationRun::changesInOurs(const std
 {
     if (replaced_.contains(path)) return std::vector<LaterChange>();
     const auto older = olderRecords_.find(neighbours_->placeOf(path));
-    if (older == olderRecords_.end()) return {};
+    if (older == olderRecords_.end() || isOvertaken(path)) return {};
     if (older->second.isInstalled(sumOfFile(path.c_str()))) return std::vector<LaterChange>();
     std::vector<LaterChange> changes = neighbours_->findLaterChanges(older->second);
     if (changes.empty()) return {}; // its user has changed it

@@ -258,9 +258,14 @@ void InstallationRun::unpack(File& file) const
     file.error = readContent(file, content, expanded, text);
     if (file.error) return;
     const bool isRoots = rootsFiles_.contains(file.path);
-    file.differs = !file.existed || !holds(file.path.c_str(), text) || (isRoots && !isOwnRecord(file.path));
+    const bool isWritten =
+        !file.existed || !holds(file.path.c_str(), text) || (isRoots && !isOwnRecord(file.path));
+    // What the product changes next counts as replaced, also where somebody has the same: its backup has the
+    // file without these changes, and whoever brings it back knows it with them.
+    file.differs = isWritten || editedPlaces_.contains(file.place);
     if (!file.differs) return;
     if (file.existed || olderRecords_.contains(file.place)) file.content = sumOf(text);
+    if (!isWritten) return; // it stays its owner's
     file.replacement = std::make_unique<platform::file_replacement>();
     int error = file.replacement->open(file.path, platform::installed_as(isRoots));
     if (error == 0 && isRoots) error = platform::set_mode(file.replacement->file(), 0644);
@@ -290,11 +295,14 @@ void InstallationRun::finish(File& file)
     report(text, file.index);
 }
 
-// When somebody else has made the file: other products can tell by it who came later.
+// When somebody else has made the file: other products can tell by it who came later, and what had been
+// changed before in the one that is in the backup.
 std::int64_t InstallationRun::foundAt(const std::string& path, bool existed) const
 {
-    const auto older = olderFiles_.find(neighbours_->placeOf(path));
-    if (older != olderFiles_.end() && !isOvertaken(path)) return older->second.time();
+    const std::string place = neighbours_->placeOf(path);
+    const auto older = olderFiles_.find(place);
+    if (older != olderFiles_.end() && !isOvertaken(path) && !savedNow_.contains(place))
+        return older->second.time();
     return existed ? currentTime() : 0;
 }
 
@@ -312,7 +320,7 @@ ErrorCode InstallationRun::replace(File& file)
         if (file.existed && !file.differs && !isLost && !isOwn) product_.records.found.push_back(*line);
     }
     if (file.differs) {
-        if (const int error = file.replacement->commit(false)) {
+        if (const int error = file.replacement ? file.replacement->commit(false) : 0) {
             if (line) actions_.takeLastBack();
             return TUtils::systemFailure(here, error);
         }

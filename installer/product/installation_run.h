@@ -95,6 +95,7 @@ class InstallationRun
     bool updateEnvironment();
     bool updateIniFiles();
     void findRootsFiles();
+    std::set<std::string> findEditedFiles();
     void nameOlderEdits();
     bool modifyFiles();
     bool createShortcuts();
@@ -133,10 +134,11 @@ class InstallationRun
     BackupFile backupForFailure_;          // what returns only if this run fails
     std::string actionsPath_, backupPath_; // until they are published
     std::string finalBackupPath_, descriptionPath_;
-    std::set<std::string> rootsFiles_; // new ones that root acts on, also in a caller's home
-    platform::file temporaryLog_;      // the log's lock as long as that is a temporary file
-    platform::file backupLock_;        // held while the backup isn't published
-    std::set<std::string> logged_;     // places of files and shortcuts in the new log
+    std::set<std::string> rootsFiles_;   // new ones that root acts on, also in a caller's home
+    std::set<std::string> editedPlaces_; // of files in which the product sets values, or adds lines
+    platform::file temporaryLog_;        // the log's lock as long as that is a temporary file
+    platform::file backupLock_;          // held while the backup isn't published
+    std::set<std::string> logged_;       // places of files and shortcuts in the new log
     std::string olderLogPath_, olderBackupPath_;
     std::set<std::string> cutOff_; // logs of this product in other folders, where it was never finished
     ParsedActionLog olderLog_;     // of an earlier installation that is still there
@@ -148,5 +150,6 @@ class InstallationRun
     std::vector<LogLine> overtakenLines_;        // of the older log
     std::vector<LaterChange> linesInOldFiles_;   // of an earlier installation, in neighbours' backups
     std::set<std::string> replaced_;             // by this run
+    std::set<std::string> savedNow_;             // places of files that this run has found and saved
     std::map<std::uint64_t, std::string> disks_; // that it writes to, with a folder on each
 };

@@ -201,8 +201,8 @@ Neighbours::Line Neighbours::findHeir(const LogLine& line) const
     return heir;
 }
 
-// The heir comes in this product's place. Its line says so from now on, and its backup gets what was there
-// before both (see changeBackup()). Where this product has made the file, that is nothing.
+// The heir comes in this product's place, and its backup gets what was there before both (see
+// changeBackup()). Where this product has made the file, that is nothing.
 std::string Neighbours::giveFileToHeir(const LogLine& gone)
 {
     std::string path = gone.path();
@@ -213,15 +213,13 @@ std::string Neighbours::giveFileToHeir(const LogLine& gone)
                                          .isCreated = gone.isCreated(),
                                          .current = isRestoring_ ? sumOfFile(path.c_str())
                                                                  : contentLeftBy(heir, path),
-                                         .time = heir->time()};
+                                         .time = gone.time()};
     inheritedFiles_.insert(path);
-    const bool isInBackup = heir->isInBackup() && !gone.isCreated();
-    heir.setRecord(LogLine::ofFile(*heir->kind, isInBackup, heir->path(), gone.time()).record());
     return path;
 }
 
 // Of a product that has no old file, as it has found what it brings itself. The next one has found that, too.
-// Without a next one only the product's own changes tell a new content from one that somebody has edited.
+// Without a next one it has left what this product had there.
 std::optional<ContentSum> Neighbours::contentLeftBy(Line product, const std::string& path) const
 {
     std::map<std::int64_t, ContentSum> found;
@@ -231,8 +229,7 @@ std::optional<ContentSum> Neighbours::contentLeftBy(Line product, const std::str
             found.emplace(other->time(), *sum);
     }
     if (!found.empty()) return found.begin()->second;
-    const bool isChanged = std::ranges::count(allAt(path, edits_), product.log, &Edit::log) > 0;
-    return isChanged || hasLostLogs_ ? sumOfFile(path.c_str()) : std::nullopt;
+    return hasLostLogs_ ? sumOfFile(path.c_str()) : std::nullopt;
 }
 
 ErrorCode Neighbours::giveOldFiles(const ParsedActionLog& unfinished, const std::string& part,

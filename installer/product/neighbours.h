@@ -198,8 +198,8 @@ class Neighbours
     // neighbours_backups.cpp
     TUtils::ErrorCode changeBackup(Neighbour& heir, RecordTransaction& changes);
     TUtils::ErrorCode undoInBackup(Neighbour& heir, FileChanges& others, RecordTransaction& changes);
-    void undoOurs(Neighbour& heir, const std::string& path, const std::string& copy) const;
-    std::int64_t foundAt(const Neighbour& heir, const std::string& path) const;
+    void undoOurs(Neighbour& heir, const std::string& path, const std::string& copy, bool isGiven) const;
+    Line lineOf(const Neighbour& log, const std::string& path) const; // for a file
 
     // later_changes.cpp
     std::vector<LaterChange> findLaterChangesIn(const std::string& content, const BackupFile::Record& record,

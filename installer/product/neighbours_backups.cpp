@@ -13,16 +13,25 @@ void Neighbours::giveOldFile(const std::string& path, const std::string& oldFile
     if (heir.log) heir.log->toUndo[heir->path()].push_back({.path = path, .oldFile = oldFile});
 }
 
+// Who has found the file next has it with that change, or gets it from this product. Others have found
+// another one. When lines were added isn't known.
 void Neighbours::removeFromBackups(const LaterChange& change)
 {
+    std::map<std::int64_t, Line> later;
     const std::int64_t time = change.value ? change.value->time : 0;
     for (const Line& file : allAt(change.path, files_))
-        if (file->time() > time && file->isInBackup() && platform::examine(file.log->backupPath()))
-            file.log->toUndo[file->path()].push_back(change);
+        if (file->time() > time && (file.log->inherited.contains(file->path()) ||
+                                    BackupFile::sumOfOld(file.log->backupPath(), file->path())))
+            later.emplace(file->time(), file);
+    for (const Line& file : later | std::views::values) {
+        file.log->toUndo[file->path()].push_back(change);
+        if (change.value) break;
+    }
 }
 
-// Where the heir has replaced this product's file, its backup gets what this product had replaced. Others may
-// have changed this product's file before the heir came: these changes go over to the old one.
+// Where the heir has replaced this product's file, its backup gets what this product had replaced, and its
+// log the time of that. Others may have changed this product's file before the heir came: these changes go
+// over to the old one.
 ErrorCode Neighbours::changeBackup(Neighbour& heir, RecordTransaction& changes)
 {
     FileChanges others;
@@ -30,11 +39,16 @@ ErrorCode Neighbours::changeBackup(Neighbour& heir, RecordTransaction& changes)
     if (heir.inherited.empty()) return {};
     if (auto error = BackupFile::passOn(ownBackup_, heir.backupPath(), heir.inherited, changes)) return error;
     std::set<std::string> paths;
-    for (const auto& [path, edits] : others)
-        if (!edits.empty() || !heir.toUndo[path].empty()) paths.insert(path);
+    for (const auto& [path, file] : heir.inherited) {
+        if (file.isKept) continue;
+        if (!others[path].empty() || !heir.toUndo[path].empty()) paths.insert(path);
+        const Line line = lineOf(heir, path);
+        const bool isInBackup = line->isInBackup() && !file.isCreated;
+        line.setRecord(LogLine::ofFile(*line->kind, isInBackup, path, file.time).record());
+    }
     const auto edit = [&](const std::string& path, const std::string& copy) {
-        undoOurs(heir, path, copy);
-        repeat(others[path], copy, foundAt(heir, path));
+        undoOurs(heir, path, copy, true);
+        repeat(others[path], copy, heir.inherited[path].time);
     };
     return paths.empty() ? ErrorCode() : BackupFile::change(heir.backupPath(), paths, edit, changes);
 }
@@ -48,17 +62,14 @@ ErrorCode Neighbours::undoInBackup(Neighbour& heir, FileChanges& others, RecordT
         const auto file = heir.inherited.find(path);
         const auto ours = std::ranges::find(records, file == heir.inherited.end() ? "" : file->second.path,
                                             &BackupFile::Record::path);
-        if (ours == records.end()) return undoOurs(heir, path, copy);
-        std::vector<LaterChange> later = findLaterChangesIn(copy, *ours, file->second.time), theirs = later;
+        if (ours == records.end()) return undoOurs(heir, path, copy, false);
+        std::vector<LaterChange> later = findLaterChangesIn(copy, *ours, lineOf(heir, path)->time()),
+                                 theirs = later;
         while (!later.empty())
             undoLast(later, copy);
-        if (!ours->isInstalled(sumOfFile(copy.c_str()))) return undoOurs(heir, path, copy); // it stays
+        if (!ours->isInstalled(sumOfFile(copy.c_str()))) return undoOurs(heir, path, copy, false); // it stays
         std::erase_if(theirs, [](const LaterChange& change) { return change.isOurs; });
         others[path] = theirs;
-        // The old one has only what this product had changed before it replaced that.
-        std::erase_if(heir.toUndo[path], [&](const LaterChange& change) {
-            return change.value && change.value->time > foundAt(heir, path);
-        });
     };
     std::set<std::string> paths;
     for (const auto& [path, edits] : heir.toUndo)
@@ -68,15 +79,21 @@ ErrorCode Neighbours::undoInBackup(Neighbour& heir, FileChanges& others, RecordT
     return paths.empty() ? ErrorCode() : BackupFile::change(heir.backupPath(), paths, edit, changes);
 }
 
-void Neighbours::undoOurs(Neighbour& heir, const std::string& path, const std::string& copy) const
+// What this product had changed before it replaced the file is in the one that the heir gets, the rest in the
+// one that the heir has.
+void Neighbours::undoOurs(Neighbour& heir, const std::string& path, const std::string& copy,
+                          bool isGiven) const
 {
-    for (const LaterChange& change : heir.toUndo[path])
-        undo(change, copy, insertionsInto(path));
+    const auto file = heir.inherited.find(path);
+    for (const LaterChange& change : heir.toUndo[path]) {
+        const bool isBoth = !change.value || file == heir.inherited.end();
+        if (isBoth || (change.value->time < file->second.time) == isGiven)
+            undo(change, copy, insertionsInto(path));
+    }
 }
 
-// By this product, if the heir has got its line.
-std::int64_t Neighbours::foundAt(const Neighbour& heir, const std::string& path) const
+Neighbours::Line Neighbours::lineOf(const Neighbour& log, const std::string& path) const
 {
     const auto files = allAt(path, files_);
-    return (*std::ranges::find(files, &heir, &Line::log))->time();
+    return *std::ranges::find(files, &log, &Line::log);
 }

@@ -246,17 +246,24 @@ void InstallationRun::findRootsFiles()
             rootsFiles_.insert(TUtils::plainPath(absolutePath(expand(child.text()))));
 }
 
+// In which the product sets values, or adds lines.
+std::set<std::string> InstallationRun::findEditedFiles()
+{
+    std::set<std::string> files;
+    for (const DescriptionElement& list : product_.description.all("IniFiles"))
+        for (const DescriptionElement& child : list.children())
+            files.insert(absolutePath(expand(child.get("FileName"))));
+    for (const DescriptionElement& list : product_.description.all("ModifyFiles"))
+        for (const DescriptionElement& child : list.children())
+            files.insert(absolutePath(expand(child.get("Path"))));
+    return files;
+}
+
 // A link to somebody's folder may move. Once the product is told where that really lies, its values and lines
 // there count by that name.
 void InstallationRun::nameOlderEdits()
 {
-    std::set<std::string> named;
-    for (const DescriptionElement& list : product_.description.all("IniFiles"))
-        for (const DescriptionElement& child : list.children())
-            named.insert(absolutePath(expand(child.get("FileName"))));
-    for (const DescriptionElement& list : product_.description.all("ModifyFiles"))
-        for (const DescriptionElement& child : list.children())
-            named.insert(absolutePath(expand(child.get("Path"))));
+    const std::set<std::string> named = findEditedFiles();
     const auto rename = [&](LogLine line) {
         const std::string old = line.path();
         std::string& text = line.text;
