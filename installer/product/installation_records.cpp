@@ -9,6 +9,7 @@
 #include "installer/records/temporary_file.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/file_copy.h"
+#include "installer/system/file_modification.h"
 #include "platform/path.h"
 #include "platform/replace_file.h"
 #include "utility/error_text.h"
@@ -496,8 +497,14 @@ ErrorCode InstallationRun::publishRecords()
             neighbours->giveToOthers(line);
         for (const std::string& file : lostFiles_)
             neighbours->claimLostFile(file, !replaced_.contains(file));
-        for (const LaterChange& lines : linesInOldFiles_)
+        for (const LaterChange& lines : linesInOldFiles_) {
             neighbours->removeFromBackups(lines);
+            if (!savedNow_.contains(neighbours->placeOf(lines.path))) continue;
+            const auto edit = [&](const std::string& file, const std::string& copy) {
+                removeInsertedLines(copy, lines.lines, neighbours->insertionsInto(file));
+            };
+            if (auto error = BackupFile::change(finalBackupPath_, {lines.path}, edit, changes)) return error;
+        }
         if (auto error = neighbours->prepare(changes, old)) return error;
     }
     changes.remove(backupPath_); // the next installation would put back what it has

@@ -309,8 +309,11 @@ bool InstallationRun::modifyFiles()
         const auto inOurs = changesInOurs(path);
         if (isLogged) {
             const LaterChange before = {path, {}, olderLog_.insertions[line.record()]};
-            // A neighbour has replaced the file, and this log will name other lines than its backup has.
-            if (before.lines != lines && !neighbours_->isThere(before)) linesInOldFiles_.push_back(before);
+            // Old files may have them, and this log will name others. They stay in a neighbour's if that is
+            // what an earlier version has brought: with them it is known when it returns.
+            if (before.lines != lines && !neighbours_->isThere(before) &&
+                !olderRecords_.contains(neighbours_->placeOf(path)))
+                linesInOldFiles_.push_back(before);
             removeInsertedLines(path, before.lines, others);
         }
         if (product_.isLogLost && lines) removeInsertedLines(path, *lines, others); // see lost_changes.cpp
