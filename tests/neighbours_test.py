@@ -291,18 +291,20 @@ class Neighbours(ProductTest):
                 ("S", replaces, of_s, ""), ("A", "", {}, sets_home.format("of A")), ("B", lines, {"lines": "1\n# plugins\n1\nB"}, adds),
                 ("B2", lines, {"lines": "1\n# plugins\n2\nB\nmore"}, adds),
                 ("G", lines, line, adds), ("G2", replaces + lines, {**of_r, **other}, adds),
-                ("E", replaces, of_r, sets_home.format("of E")), ("E2", replaces, of_r, ""), ("F", replaces, of_s, sets_home.format("of A"))):
+                ("E", replaces, of_r, sets_home.format("of E")), ("E2", replaces, of_r, ""), ("F", replaces, of_s, sets_home.format("of A")), ("H", "", {}, sets_home.format("of A"))):
             self.pack(sets, files, name=name[0], changes=changes, dialogs=ends, after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / f"{name}.run")
-        edited = {**dict.fromkeys(("+R2~+R-R", "+R2~+S-R-S"), "; mine\n" + of_r["studio.ini"]), "+S+R4~+R9-S-R": "; mine\n" + of_s["studio.ini"]}
+        edited = {**dict.fromkeys(("+R2~+R-R", "+R2~+S-R-S"), "; mine\n" + of_r["studio.ini"]), "+S+R4~+R9-S-R": "; mine\n" + of_s["studio.ini"],
+                  "+A=+H-H-A": old.replace("the user's", "mine")}
         for steps in ("+R+A+B-R-A-B", "+R+A+R+B-R-B-A", "+A+B+R-A-R-B", "+A+B+R+A+B-B-R-A", "+R+R2-R", "+R+B+R2-B-R", "+R+R3-R", "+R+R3+R2-R",
                       "+R2+S-R-S", "+R+A+B+S-R-S-A-B", "+R+A+B+S-R-A-B-S", "+R2+A+S-R-A-S", "+R+S+R4-S-R", "+R5+S+R4-S-R", "+R5+S+R8-S-R",
                       "+R4+R2-R", "+S+R4+R2-R-S", "+S+R4+R2-S-R", "+R4+R+S-R-S", "+R4+R+A-R-A", "+S+R6-S+R4-R", "+R+R3+A+R-R-A", "+R4+R7+R-R", "+R+R6+S-R-S", "+B+R+B2-R-B", "+B+R+B2-B-R",
                       "+R+E+E-R-E", "+R+E+S-E-R-S", "+R+E+S+E-R-E-S", "+R+E+R9-E-R", "+R+E2+R8-R-E", "+R4+R+E2-R-E",  # E finds what it brings itself
                       "+A+F+R-A-F-R", "+G+G2-G", "+R+G+G2-R-G", *edited):
             self.ini.write_text(old)
-            for step, name in re.findall("([+~-])([A-Z]?[2-9]?)", steps):
-                if step == "~":
-                    self.ini.write_text("; mine\n" + self.ini.read_text())
+            for step, name in re.findall("([+~=-])([A-Z]?[2-9]?)", steps):
+                if step in "~=":
+                    text = self.ini.read_text()
+                    self.ini.write_text("; mine\n" + text if step == "~" else re.sub("Home=.*", "Home=mine", text))
                     continue
                 if step == "-":
                     self.remove(name)

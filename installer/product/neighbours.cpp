@@ -261,8 +261,8 @@ std::string Neighbours::giveValueToHeir(const SettingChange& gone)
     std::int64_t heirTime = 0;
     std::map<const InstalledLog*, std::optional<std::string>> wanted;
     for (const auto& [line, change] : others) {
-        wanted[line.log] = change.written;
         const bool isLater = change.time > gone.time || change.time == 0; // an earlier installer's has none
+        if (isLater) wanted[line.log] = change.written;
         if (!isLater || change.old != gone.written || (heir && change.time > heirTime)) continue;
         heir = line.log;
         heirTime = change.time;
