@@ -95,8 +95,8 @@ struct volume_info {
     std::int64_t free = 0;      // bytes, whoever may use them
 };
 std::optional<volume_info> examine_volume(std::string_view path);
-// How often this program could not write something for want of room: the disk was full, or somebody's share of
-// it. For those who only learn that a change has failed.
+// How often this program could not write something for want of room: the disk was full, or somebody's share
+// of it. For those who only learn that a change has failed.
 int lacks_of_room();
 
 int remove_file(std::string_view path);

@@ -16,8 +16,8 @@ bool ends_in_pair(const std::u16string& text)
 } // namespace
 
 ui_field::ui_field(ui::point position, std::function<bool()> enabled, int width, lib::color typing_color)
-    : position_(position), enabled_(std::move(enabled)),
-      width_(scaled(width)), height_(scaled(21)), typing_color_(typing_color)
+    : position_(position), enabled_(std::move(enabled)), width_(scaled(width)), height_(scaled(21)),
+      typing_color_(typing_color)
 {
 }
 
