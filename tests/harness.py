@@ -78,9 +78,18 @@ def wait_for(condition, what, seconds=30):
 class Screen:
     """An X server with a window manager, ended with this process however that ends."""
 
+    # It only knows of the mouse in title bars. If it looked at each press before the program gets it, as it usually does,
+    # that would hold up the pointer. When it was late then, the display handed on no moves but the last, and had the button
+    # released wherever the pointer was by then.
+    window_manager = """<openbox_config xmlns="http://openbox.org/3.4/rc"><mouse><context name="Titlebar">
+        <mousebind button="Left" action="DoubleClick"><action name="ToggleMaximize"/></mousebind>
+      </context></mouse></openbox_config>"""
+
     def __init__(self, size, dpi):
         number, report = os.pipe()
         self.home = tempfile.TemporaryDirectory(prefix="zantor-screen-")
+        settings = Path(self.home.name, "openbox.xml")
+        settings.write_text(self.window_manager)
         # Its process number is its name: in networks of their own all servers would take :0, and with it the same
         # socket and keymap files.
         self.processes = [self._start("sh", "-c", 'exec Xvfb ":$$" "$@"', "sh", "-displayfd", str(report), "-screen", "0",
@@ -89,7 +98,8 @@ class Screen:
         with os.fdopen(number) as pipe:
             self.name = ":" + pipe.readline().strip()
         assert self.name != ":", "Xvfb didn't start"
-        self.processes.append(self._start("openbox", "--sm-disable", env=self.environment()))
+        self.processes.append(self._start("openbox", "--sm-disable", "--config-file", str(settings),
+                                          env=self.environment()))
         wait_for(lambda: "window id" in self.tool("xprop -root _NET_SUPPORTING_WM_CHECK"), "window manager")
         # At a screen's first key the window manager lets go of its own keys and takes them anew. An Alt+F4 that
         # comes in between would be lost.

@@ -12,13 +12,6 @@ class Preview(ViewTest):
             step if isinstance(step, str) else "mousemove --window WINDOW {} {}".format(*self.place(step))
             for step in steps))
 
-    def paint(self, start, *steps):
-        """A quick stroke. Until the window manager has let go of the press, the display hands on no moves but the last,
-        and has the button released wherever the pointer is by then."""
-        self.xdotool(start, "mousedown 1")
-        wait_for(lambda: self.window.picture().pixel(*self.place(start)) == (255, 255, 255), "first stamp")
-        self.xdotool(*steps, "mouseup 1")
-
     def test_scrubs_and_plays(self):
         self.start()
         self.drag((300, 300), (380, 300))
@@ -60,8 +53,7 @@ class Preview(ViewTest):
 
     def test_fast_strokes_are_unbroken(self):
         self.start("--new_brush_layer=400,400,100", "--brush_size=20")
-        self.paint((426, 412), (526, 412), (626, 412), (726, 412))
-        self.xdotool((426, 600))
+        self.xdotool((426, 412), "mousedown 1", (526, 412), (626, 412), (726, 412), "mouseup 1", (426, 600))
 
         def painted():
             picture = self.window.picture()
@@ -82,7 +74,7 @@ class Preview(ViewTest):
         middles = range(176, 976, 100)
         for x in middles:  # a turn in 0.2 s, and the next one at once
             start, *way = circle(x, 36)
-            self.paint(start, *(step for at in way for step in ("sleep 0.008", at)))
+            self.xdotool(start, "mousedown 1", *(step for at in way for step in ("sleep 0.008", at)), "mouseup 1")
 
         def are_round():
             picture = self.window.picture()
