@@ -42,8 +42,10 @@ class Menus(ViewTest):
         self.expect("1", "time")
         self.window.key("shift+1", "shift+Tab")
         wait_for(lambda: self.player.output().endswith("one\nback\n"), "texts of keys with Shift")
-        self.window.tool("xdotool keydown F6 sleep 0.9 keyup F6 keydown F7 sleep 0.9 keyup F7")
-        self.assertRegex(self.value("layer_count", "zoom"), "^2 10[2-9]$")  # a held key goes on with fields alone
+        self.window.tool("xdotool keydown F6 sleep 0.9 keyup F6 keydown F7")  # a held key goes on with fields alone
+        wait_for(lambda: int(self.value("zoom")) > 102, "steps")
+        self.window.tool("xdotool keyup F7")
+        self.expect("2", "layer_count")
 
     def test_a_new_composition_is_saved_under_a_name(self):
         self.start("--new_adjustment_layer=64,64,25")

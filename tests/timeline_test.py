@@ -2,7 +2,7 @@
 
 import signal
 
-from harness import ViewTest, main
+from harness import ViewTest, main, wait_for
 
 two_layers = ["--new_adjustment_layer=200,200,100"] * 2
 
@@ -73,9 +73,18 @@ class Rows(ViewTest):
 
     def test_a_held_key_goes_on_with_steps_alone(self):
         self.start(*two_layers * 2)
-        for key, values in ("Delete", "3 0"), ("ctrl+d", "4 0"), ("Right", "4 [2-9]"):
+        for key, count in ("Delete", "3"), ("ctrl+d", "4"):
             self.window.tool(f"xdotool windowactivate --sync WINDOW keydown {key} sleep 0.9 keyup {key}")
-            self.assertRegex(self.value("layer_count", "global:frame"), values, key)
+            self.assertEqual(self.value("layer_count"), count, key)
+        self.window.tool("xdotool keydown Right")
+        wait_for(lambda: int(self.value("global:frame")) > 2, "steps")
+        self.window.tool("xdotool keyup Right")
+
+        frame = int(self.value("global:frame"))
+        self.player.process.send_signal(signal.SIGSTOP)
+        self.window.tool("xdotool keydown Right sleep 0.9 keyup Right")
+        self.player.process.send_signal(signal.SIGCONT)
+        self.expect(str(frame + 1), "global:frame")  # the key is up by now
 
     def test_clicks_of_a_trembling_hand_move_nothing(self):
         self.start("--new_adjustment_layer=200,200,800", "--timeline=1000", "--begin=100", "--time=500")

@@ -22,7 +22,7 @@ struct x_keyboard {
         void* (*open_display)(const char* name);
         if (load(open_display, "XOpenDisplay") && load(count_events, "XPending") &&
             load(take_event, "XNextEvent") && load(refresh, "XRefreshKeyboardMapping") &&
-            load(symbol_of, "XkbKeycodeToKeysym"))
+            load(symbol_of, "XkbKeycodeToKeysym") && load(ask_keys, "XQueryKeymap"))
             display = open_display(nullptr);
         if (!display) return;
         symbol_of(display, 0, 0, 0); // has the library ask for events, and the next line sends that
@@ -48,13 +48,20 @@ struct x_keyboard {
     int (*take_event)(void* display, void* event) = nullptr;
     int (*refresh)(void* event) = nullptr;
     unsigned long (*symbol_of)(void* display, unsigned char code, int layout, int level) = nullptr;
+    int (*ask_keys)(void* display, char bits[32]) = nullptr;
 };
+
+const x_keyboard& the_keyboard()
+{
+    static const x_keyboard only;
+    return only;
+}
 
 } // namespace
 
 int platform::character_without_shift(std::uint32_t scan_code, std::uint32_t modifiers)
 {
-    static const x_keyboard keyboard;
+    const x_keyboard& keyboard = the_keyboard();
     if (!keyboard.display || scan_code > 255) return 0;
     keyboard.read_events();
     const int layout = modifiers >> 13 & 3; // the user may have several
@@ -64,4 +71,13 @@ int platform::character_without_shift(std::uint32_t scan_code, std::uint32_t mod
     if (symbol == tab) return '\t';
     if (symbol >= 'a' && symbol <= 'z') return static_cast<int>(symbol - 'a' + 'A');
     return symbol >= ' ' && symbol <= '~' ? static_cast<int>(symbol) : 0;
+}
+
+bool platform::is_key_down(std::uint32_t scan_code)
+{
+    const x_keyboard& keyboard = the_keyboard();
+    if (!keyboard.display || scan_code > 255) return true;
+    char bits[32]{};
+    keyboard.ask_keys(keyboard.display, bits);
+    return bits[scan_code / 8] >> scan_code % 8 & 1;
 }

@@ -1,5 +1,6 @@
 #include "player/shell/held_keys.h"
 
+#include "platform/keyboard.h"
 #include "player/shell/application.h"
 
 #include <QApplication>
@@ -17,6 +18,7 @@ class key_watch final : public QObject
   public:
     Qt::KeyboardModifiers held;
     bool is_repetition = false; // of the last key that was pressed
+    quint32 last_key = 0;
 
   private:
     void note(const QKeyEvent& key)
@@ -24,10 +26,12 @@ class key_watch final : public QObject
         // QGuiApplication::keyboardModifiers() would miss the key itself.
         held = key.modifiers();
         const std::pair event(key.nativeScanCode(), key.timestamp());
-        if (key.type() == QEvent::KeyRelease)
+        if (key.type() == QEvent::KeyRelease) {
             last_release_ = event;
-        else
-            is_repetition = key.isAutoRepeat() || (key.timestamp() != 0 && event == last_release_);
+            return;
+        }
+        is_repetition = key.isAutoRepeat() || (key.timestamp() != 0 && event == last_release_);
+        last_key = key.nativeScanCode();
     }
 
     // One press answers one dialog, and not the next one, too, that it brings.
@@ -94,6 +98,12 @@ bool is_key_held(jiv::modifier_key key)
 bool is_key_repetition()
 {
     return watch().is_repetition;
+}
+
+bool is_last_key_down()
+{
+    // Wayland tells nobody.
+    return QGuiApplication::platformName() != "xcb" || platform::is_key_down(watch().last_key);
 }
 
 void watch_keys()

@@ -59,7 +59,7 @@ void run_key_bindings(int key)
     std::vector<std::string> words;
     if (!commands_for_key(key, words) && key == Qt::Key_Escape && main_window_is_full_screen())
         words = {"toggle_fullscreen"};
-    if (is_key_repetition() && !std::ranges::all_of(words, is_step)) return;
+    if (is_key_repetition() && !(std::ranges::all_of(words, is_step) && is_last_key_down())) return;
     for (const std::string& word : words)
         if (is_expected(word)) expand_and_execute_option_word(pressed_command(word));
     std::fflush(stdout); // as after a command line
