@@ -4,9 +4,10 @@
 #include "player/image/color_encoding.h"
 #include "player/image/tables.h"
 
+#include <sys/resource.h>
+
 #include <algorithm>
 #include <cmath>
-#include <ctime>
 #include <fstream>
 #include <sstream>
 
@@ -141,6 +142,15 @@ int most_memory()
     return kilobytes / 1024;
 }
 
+// The processors' time that this process has had, without the system's: that takes long to hand out memory
+// while other tests want some, too.
+double own_seconds()
+{
+    rusage used;
+    getrusage(RUSAGE_SELF, &used);
+    return static_cast<double>(used.ru_utime.tv_sec) + static_cast<double>(used.ru_utime.tv_usec) / 1e6;
+}
+
 // Half-written and damaged files cost their user a message at most, and always one if a part of the picture
 // wasn't written yet.
 TEST_P(damaged_files, do_no_harm)
@@ -154,14 +164,14 @@ TEST_P(damaged_files, do_no_harm)
     img::load_image(complete, shop.folder() / s.file);
     const auto try_to_load = [&](const std::string& bytes, const std::string& damage) {
         const std::string path = shop.folder().write(damaged, bytes);
-        const std::clock_t start = std::clock(); // other tests may keep the processors busy
+        const double start = own_seconds();
         bool is_told = true;
         try {
             img::load_image(picture, path);
             is_told = !picture.fault.empty() || picture.planes == complete.planes;
         } catch (const std::exception&) {
         }
-        EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 2) << damage;
+        EXPECT_LT(own_seconds() - start, 1) << damage;
         EXPECT_LT(most_memory(), 2048) << damage;
         return is_told;
     };
