@@ -105,6 +105,21 @@ class Sound(PlayerTest):
         self.card.start()
         self.listen()
 
+    def test_a_card_that_comes_later_is_heard(self):
+        control = lambda *words: subprocess.run(["pactl", *words], env={**os.environ, **self.card.environment}, check=True)
+        plug = lambda: control("load-module", "module-null-sink", "sink_name=card")
+        control("unload-module", "module-null-sink")
+        self.play(440)
+        time.sleep(1)  # it plays to nobody
+        plug()
+        for _ in range(2):
+            self.run_player("--attach", "--toggle_pause")
+        self.listen().end()
+        control("unload-module", "module-null-sink")
+        time.sleep(3)  # nobody is there when the player looks for another one
+        plug()
+        self.listen()
+
 
 if __name__ == "__main__":
     main()

@@ -4,6 +4,7 @@
 #include "player/media/wave_context.h"
 
 #include <alsa/asoundlib.h>
+#include <pulse/simple.h>
 #include <rtaudio/RtAudio.h>
 
 #include <algorithm>
@@ -130,12 +131,24 @@ void say_nothing(const char*, int, const char*, int, const char*, ...) {}
 
 // Made for the first sound: it looks for devices, and many runs have none to play.
 std::unique_ptr<sound_device> device;
+bool is_missing = false; // there was none when it was wanted
+
+// RtAudio 5 crashes where a sound server has no card, as after the only one was unplugged.
+bool has_server_with_card()
+{
+    constexpr pa_sample_spec format{PA_SAMPLE_S16LE, output_wave_format.rate, 2};
+    pa_simple* const stream = pa_simple_new(nullptr, "zantorplayer", PA_STREAM_PLAYBACK, nullptr,
+                                            "zantorplayer", &format, nullptr, nullptr, nullptr);
+    if (stream) pa_simple_free(stream);
+    return stream;
+}
 
 std::unique_ptr<sound_device> find_device(std::initializer_list<RtAudio::Api> apis)
 {
     snd_lib_error_set_handler(say_nothing);
     try {
         for (const RtAudio::Api api : apis) {
+            if (api == RtAudio::LINUX_PULSE && !has_server_with_card()) continue;
             auto found = std::make_unique<sound_device>(api);
             if (found->library.getCurrentApi() == api && found->library.getDeviceCount() > 0) return found;
         }
@@ -183,12 +196,19 @@ bool start(sound_device& on)
 bool audio_output_open()
 {
     if (audio_output_is_open()) return true;
-    if (!device) device = find_device({RtAudio::LINUX_PULSE, RtAudio::LINUX_ALSA});
-    return device && start(*device);
+    if (!device || is_missing) device = find_device({RtAudio::LINUX_PULSE, RtAudio::LINUX_ALSA});
+    is_missing = !device || !start(*device);
+    return !is_missing;
+}
+
+void audio_output_begin()
+{
+    if (is_missing) audio_output_open();
 }
 
 void audio_output_close()
 {
+    is_missing = false;
     if (device) stop(device->library);
 }
 

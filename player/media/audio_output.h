@@ -12,6 +12,8 @@
 // False when there is no device. Takes the time of some frames.
 bool audio_output_open();
 void audio_output_close();
+// When playback begins: where no device was found so far, there may be one now.
+void audio_output_begin();
 bool audio_output_is_open();
 // For as long as something is to be heard: when the sound server has gone, this finds the next one. Until
 // then the output counts as open.

@@ -57,6 +57,7 @@ class beating : public QObject
     std::int64_t last_beat_ = platform::clock_ms();
     std::int64_t last_play_ = platform::clock_ns(); // the moment to which the document's time belongs
     bool is_audible_ = false;
+    bool is_playing_ = false;
     bool is_heard_ = false;
     std::int64_t next_refresh_ = 0;
 };
@@ -140,6 +141,8 @@ void beating::open_sound()
 {
     const bool was_audible = std::exchange(is_audible_, jiv::document().has_audible_audio());
     if (is_audible_ && !was_audible) audio_output_open();
+    const bool was_playing = std::exchange(is_playing_, jiv::document().playing());
+    if (is_audible_ && is_playing_ && !was_playing) audio_output_begin();
 }
 
 // Once more when the sound ends, with silence.
