@@ -65,17 +65,24 @@ class Window(PlayerTest):
         self.assertEqual((player.wait(), player.output()), (0, ""))
 
     def test_opens_where_it_was(self):
+        def corner(window):
+            return [int(line[2:]) for line in window.tool("xdotool getwindowgeometry --shell WINDOW").split()[1:3]]
+
         player = self.start_player()
         window = player.window()
         window.tool("xdotool windowsize --sync WINDOW 900 700")
         window.tool("xdotool windowmove --sync WINDOW 300 200")
-        place = window.tool("xdotool getwindowgeometry WINDOW")
+        x, y = corner(window)
         window.close()
         self.assertEqual((player.wait(), player.output()), (0, ""))
 
-        again = self.start_player().window()
-        wait_for(lambda: again.size == (900, 700), "size")
-        wait_for(lambda: again.tool("xdotool getwindowgeometry WINDOW").split()[2:] == place.split()[2:], "place")
+        for words, size, place in ([], (900, 700), [x, y]), (["--window_size=800,600"], (800, 600), [x + 50, y + 50]):
+            player = self.start_player(*words)
+            window = player.window()
+            wait_for(lambda: window.size == size, "size")
+            wait_for(lambda: corner(window) == place, "place", 10)
+            window.close()
+            player.wait()
         self.assertEqual(sorted(os.listdir(self.folder / ".zantorplayer")),
                          ["zantorplayer.settings.dat", "zantorplayer.window.dat"])
 

@@ -31,6 +31,7 @@
 #include <QScreen>
 #include <QSessionManager>
 #include <QSocketNotifier>
+#include <QStyle>
 #include <QTimer>
 #include <QTimerEvent>
 #include <QVBoxLayout>
@@ -331,12 +332,16 @@ void set_window_size(int width, int height)
     const QPoint centred(window->x() + half(old.width()) - half(window->width()),
                          window->y() + half(old.height()) - half(window->height()));
     // What was on the screen stays there, above all the title bar. A part that wasn't may stay outside.
-    const QRect screen = window->screen()->availableGeometry(), now = window->frameGeometry();
+    const int title = window->isVisible() ? 0 : window->style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    const QRect screen = window->screen()->availableGeometry().adjusted(0, title, 0, 0);
+    const QRect now = window->frameGeometry();
     const auto kept = [](int wanted, int before, int begin, int end) {
         return std::clamp(wanted, std::min(before, begin), std::max(before, end));
     };
-    window->move(kept(centred.x(), window->x(), screen.left(), screen.right() + 1 - now.width()),
-                 kept(centred.y(), window->y(), screen.top(), screen.bottom() + 1 - now.height()));
+    const QPoint corner(kept(centred.x(), window->x(), screen.left(), screen.right() + 1 - now.width()),
+                        kept(centred.y(), window->y(), screen.top(), screen.bottom() + 1 - now.height()));
+    // Not move(): it takes the place of a window that has no frame yet for that of the frame.
+    window->setGeometry(QRect(corner - window->pos() + window->geometry().topLeft(), window->size()));
 }
 
 void fit_window_to_layers()
