@@ -14,32 +14,34 @@ namespace {
 // The first time of a cycle at which a layer shows a frame.
 int time_of(const layer_record& layer, std::int32_t frame)
 {
-    return math::nearest(std::ceil(static_cast<double>(frame) * layer.length() / layer.frames - 1e-6));
+    const int frames = std::max(layer.frames, 1);
+    return math::nearest(std::ceil(static_cast<double>(frame) * layer.length() / frames - 1e-6));
 }
 
 // A film that has got other frames, and where the composition's other times go with them.
 struct moved_film {
-    const state& document;
+    state& document;
     const layer_record& before;
     const int old_end; // also of one that was shorter for now
     const track_info& now;
-    // Of the frames from before; empty when they have stayed side by side.
-    std::span<const std::int32_t> places;
-    const int pushed; // by new frames in front
-    const bool makes_room;
+    std::span<const std::int32_t> places; // of the frames from before; empty when they have the same
+    const bool may_be_back;               // frames that have gone
 
     const int last = before.timeline_out_point() - 1;
-    const int new_end = std::max({now.timeline_out_point(), old_end + pushed, time_of_same_frame(last) + 1});
+    const int new_end = may_be_back || leaves_marks() ? whole_end() : own_end();
     // What all behind the film moves by.
-    const int room = makes_room && is_followed() ? new_end - old_end : 0;
+    const int room = is_followed() ? new_end - old_end : 0;
 
-    bool moves_others() const { return room > 0 || time_of_same_frame(last) != last; }
+    bool moves_others() const { return room != 0 || time_of_same_frame(last) != last; }
 
     // Each time goes with the film that people see there.
     int new_time(int time) const
     {
         const track_info* const film = film_at(time);
-        if (film == &now) return time_of_same_frame(time);
+        if (film == &now) {
+            const int same = time_of_same_frame(time);
+            return room < 0 ? std::min(same, new_end - 1) : same; // it may have gone
+        }
         const bool is_behind = (film ? film->timeline_in_point() : time) >= old_end;
         return is_behind ? math::sum(time, room) : time;
     }
@@ -47,32 +49,61 @@ struct moved_film {
     // An end goes with the time before it. What covers the film to its end goes on doing so.
     int new_out_point(int out) const
     {
-        const bool covers = out == old_end || (out > old_end && !film_at(out - 1));
+        if (out == old_end) return new_end;
+        const bool covers = out > old_end && !film_at(out - 1);
         return covers ? std::max(math::sum(out, room), new_end) : new_time(out - 1) + 1;
     }
 
     std::pair<int, int> new_times(int begin, int end) const
     {
-        const int first = new_time(begin);
         const int out = new_out_point(end);
+        const int in = now.timeline_in_point(); // the same at the film's beginning
+        const bool covers = begin == before.timeline_in_point() && in < out && film_at(begin) == &now;
+        const int first = covers ? in : new_time(begin);
         return {first, out > first ? out : std::max(first + 1, new_end)}; // it has grown over the next film
+    }
+
+    // With frames that have gone.
+    int whole_end() const
+    {
+        const int end = std::max(time_of_same_frame(last), time_of_same_frame(old_end - 1)) + 1;
+        return std::max(now.timeline_out_point(), end);
+    }
+
+    // Without them, unless another film ends there.
+    int own_end() const
+    {
+        int end = now.timeline_out_point();
+        for (const track_info& layer : document.tracks_) {
+            const int out = layer.timeline_out_point();
+            if (&layer != &now && layer.is_image_source() && out <= old_end) end = std::max(end, out);
+        }
+        return end;
+    }
+
+    // On frames at its end that have gone.
+    bool leaves_marks() const
+    {
+        int gone = before.timeline_in_point();
+        while (gone < old_end && time_of_same_frame(gone) < now.timeline_out_point())
+            gone++;
+        return document.is_marked({before.timeline_in_point(), old_end}, gone, old_end);
     }
 
     int time_of_same_frame(int time) const
     {
-        if (time > last) return time + pushed;
+        if (before.has_single_frame_source() || now.has_single_frame_source()) return time;
+        const int first_time = before.timeline_in_point();
+        if (time > last) return time_of_same_frame(first_time) + time - first_time;
         const int at = time - before.begin;
-        const int cycle = at / before.length();
-        if (places.empty()) {
-            // While it's no longer than it was, those at its end may be back soon.
-            const bool has_grown = now.timeline_out_point() > old_end;
-            return time + pushed + (has_grown ? cycle * (now.length() - before.length()) : 0);
-        }
         const std::int32_t frame = before.source_frame_index_at(time);
-        const int first = time_of(now, places[frame]);
-        const int end = time_of(now, places[frame] + 1); // a slow film shows it several times
+        const std::int32_t place = places.empty() ? frame : places[frame];
+        const int first = time_of(now, place);
+        const int end = time_of(now, place + 1); // a slow film shows it several times
         const int offset = at % before.length() - time_of(before, frame);
-        return now.begin + cycle * now.length() + std::min(first + offset, end - 1);
+        // Of a film that repeats, those at a cycle's end may be back soon.
+        const int cycle = std::max(before.length(), now.length());
+        return now.begin + at / before.length() * cycle + std::min(first + offset, end - 1);
     }
 
     // The largest one that is visible, and else the uppermost; null without any.
@@ -139,56 +170,82 @@ void move_notes(track_info& notes, const moved_film& film)
 
 } // namespace
 
-// New frames in front push the film away from a shot that ends there.
-int state::push_film(track_info& film, int old_in)
+bool state::is_marked(const film_span& film, int begin, int end)
 {
-    const int ahead = old_in - film.timeline_in_point();
+    const auto cuts = [&](int in, int out) {
+        return (in >= begin && in < end && in != film.in) || (out > begin && out <= end && out != film.out);
+    };
+    const auto marks = [&](const track_info& layer) {
+        if (layer.source_type == ti_source_type::brush_sequence)
+            return std::ranges::any_of(layer.brush_frames, [&](const auto& painted) {
+                const int time = layer.begin + time_of(layer, painted.first);
+                return time >= begin && time < end;
+            });
+        return layer.can_cover() && !layer.is_image_source() &&
+               cuts(layer.timeline_in_point(), layer.timeline_out_point());
+    };
+    return cuts(tm_f_, tm_l_) || std::ranges::any_of(tracks_, marks) ||
+           std::ranges::any_of(deleted_layers(), marks);
+}
+
+// A film that begins where another one ends goes on doing so, with more frames in front or with fewer. Those
+// that have gone may be back soon.
+void state::push_film(const layer_record& before, const film_span& old, track_info& film,
+                      std::span<const std::int32_t> places, bool may_be_back)
+{
+    const int in = film.timeline_in_point();
     const bool is_behind_another = std::ranges::any_of(tracks_, [&](const track_info& layer) {
-        return &layer != &film && layer.is_image_source() && layer.timeline_out_point() == old_in;
+        return &layer != &film && layer.is_image_source() && layer.timeline_out_point() == old.in;
     });
-    if (ahead <= 0 || !is_behind_another) return 0;
-    film.begin += ahead;
-    return ahead;
+    const auto leaves_marks = [&] {
+        const auto gone = std::ranges::find_if(places, [](std::int32_t place) { return place >= 0; });
+        const auto frames = static_cast<std::int32_t>(gone - places.begin());
+        return is_marked(old, old.in, before.begin + time_of(before, frames));
+    };
+    if (is_behind_another && (in <= old.in || !(may_be_back || leaves_marks()))) film.begin += old.in - in;
 }
 
 void state::follow_film(const layer_record& before, int old_end, track_info& film,
                         std::span<const std::int32_t> places, bool is_growth)
 {
-    const int pushed = is_growth ? push_film(film, before.timeline_in_point()) : 0;
-    const moved_film moved{*this, before, old_end, film, places, pushed, is_growth || !places.empty()};
+    const film_span old{before.timeline_in_point(), old_end};
+    push_film(before, old, film, places, is_growth);
+    const moved_film moved{*this, before, old_end, film, places, is_growth};
     const int now = math::truncated(tm_t_);
     const int last = moved.new_time(tm_l_ - 1);
     auto [begin, end] = moved.new_times(tm_f_, tm_l_);
-    // A folder's first picture that is saved anew comes in front of the others.
-    if (tm_f_ == before.timeline_in_point() && tm_f_ == film.timeline_in_point()) begin = tm_f_;
-    if (tm_l_ == old_end && !ties_.to_layers) end = std::max(last, begin) + 1; // somebody has chosen it
+    // Frames that arrive in front of all others lie outside.
+    if (is_growth && film.timeline_in_point() < old.in) begin = moved.new_time(tm_f_);
+    if (tm_l_ == old_end && !ends_with_layers_) end = std::max(last, begin) + 1; // somebody has chosen it
     // Who looks at a render's latest frames goes on doing so. The very last one may still be written.
     const bool follows = is_growth && !playing_ && tm_t_ >= tm_l_ - 2 && tm_t_ <= tm_l_ && end > last + 1;
     const int length =
         tm_n_ < old_end ? moved.new_out_point(tm_n_) : std::max(math::sum(tm_n_, moved.room), moved.new_end);
-    set_timeline_length(std::max(length, end), true);
-    tm_t_ += moved.new_time(now) - now;
-    tm_f_ = begin;
-    if (!is_growth && !ties_.before_version && end > tm_l_) ties_.before_version = tm_l_;
-    if (end != tm_l_) move_work_area_end(end);
-    if (follows) tm_t_ = std::max<double>(tm_t_, tm_l_ - 2);
-    note_last_end(film, moved.new_end);
+    const int passed = moved.new_time(now) - now;
 
-    std::vector<track_info*> behind; // moves last: notes go by where the films were
+    std::vector<track_info*> behind; // moves last: all others go by where the films were
     const auto follow = [&](track_info& layer) {
         if (&layer == &film) return;
         if (layer.can_cover() && !layer.is_image_source())
             move_notes(layer, moved);
         else if (layer.timeline_in_point() >= old_end)
             behind.push_back(&layer);
+        else if (std::max(layer.timeline_out_point(), layer.held.last_end) == tm_l_)
+            note_last_end(layer, end); // takes part when it grows
     };
     std::ranges::for_each(tracks_, follow);
     std::ranges::for_each(deleted_layers(), follow);
-    const bool moves_others = moved.moves_others();
-    for (track_info* const layer : behind)
+    if (moved.moves_others()) forget_undoable_places();
+    for (track_info* const layer : behind) {
         layer->begin = math::sum(layer->begin, moved.room);
-    if (moves_others) forget_undoable_places();
-    if (!is_growth && ties_.before_version) give_back_room();
+        if (layer->held.last_end != 0) layer->held.last_end += moved.room;
+    }
+    note_last_end(film, moved.new_end);
+
+    tm_f_ = begin;
+    tm_l_ = end;
+    tm_t_ = follows ? std::max<double>(tm_t_ + passed, end - 2) : tm_t_ + passed;
+    set_timeline_length(std::max(length, end), true);
 }
 
 } // namespace jiv

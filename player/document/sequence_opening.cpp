@@ -332,10 +332,9 @@ std::vector<std::int32_t> take_sequence_files(track_info& layer, std::vector<std
     if (names != *layer.names) places = places_among(names, layer);
     if (!places.empty()) {
         if (layer.mask != "*") ahead = std::ranges::min(places);
-        if (places.back() - ahead == std::ssize(places) - 1 && places.front() == ahead)
-            places.clear();
-        else
-            open_gaps(layer, places, ahead);
+        const bool are_side_by_side =
+            places.back() - ahead == std::ssize(places) - 1 && places.front() == ahead;
+        if (!are_side_by_side) open_gaps(layer, places, ahead);
     }
     layer.change_frames(static_cast<std::int32_t>(names.size()), ahead);
     layer.names = std::move(names);

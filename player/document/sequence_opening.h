@@ -39,5 +39,5 @@ void keep_places(std::vector<std::string>& names, const std::vector<std::string>
 
 // The frames that there are now, one at least. Those whose files have a number stay at their times. Where a
 // sequence had been opened without its gaps, these open first. Returns where the frames that there were stand
-// among them, if some of these have moved in time.
+// among them; nothing when they are the same, or some have no place there.
 std::vector<std::int32_t> take_sequence_files(track_info& layer, std::vector<std::string>&& names);

@@ -413,6 +413,12 @@ class state : public composition_members, public settings_members, public run_me
     // Between two words of a command line: without a window, nobody comes back to what layers have to learn
     // of their files.
     void finish_looks();
+    struct film_span {
+        int in, out;
+    };
+    // Whether something stands on single frames of a film between two times, or begins or ends over them.
+    // What does so with the film goes with it.
+    bool is_marked(const film_span& film, int begin, int end);
     // In a window, the alpha of files is what users have chosen for new layers. Scripts rely on
     // premultiplied.
     bool add_file_layer(track_info layer);
@@ -522,14 +528,12 @@ class state : public composition_members, public settings_members, public run_me
     void load_frames_ahead();
     void preload_layer(const track_info& layer) const;
     bool take_files(int index);
-    int push_film(track_info& film, int old_in);
+    void push_film(const layer_record& before, const film_span& old, track_info& film,
+                   std::span<const std::int32_t> places, bool may_be_back);
     void follow_film(const layer_record& before, int old_end, track_info& film,
                      std::span<const std::int32_t> places, bool is_growth);
-    bool is_marked(const track_info& film);
-    void move_work_area_end(int frame);
     static void note_last_end(track_info& layer, int frame);
-    void give_back_room();
-    void make_room_in_front(const track_info& layer, int old_begin);
+    void make_room_in_front(const track_info& layer, int old_in);
 };
 
 // The one document of the process. It begins with the first call, which comes after shell services are set.

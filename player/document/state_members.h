@@ -163,12 +163,6 @@ struct settings_members {
     std::uint32_t creation_timestamp_ = 0;
 };
 
-// How the work area's end hangs together with those of the layers. It begins anew when somebody sets it.
-struct work_area_ties {
-    bool to_layers = false;                     // at least one ended there
-    std::optional<std::int32_t> before_version; // where it was until a longer version was chosen
-};
-
 // What people have made of a composition, without the moment, the view, the selection and how it plays.
 struct work_hash {
     std::uint64_t film = 0;
@@ -194,8 +188,8 @@ struct run_members {
     work_hash edited_work_; // as the edit left it, or its undoing
     std::uint64_t saved_composition_hash_ = 0;
     work_hash opened_work_;
-    std::int32_t strokes_ = 0; // that were painted, cleared or taken back
-    work_area_ties ties_;
+    std::int32_t strokes_ = 0;           // that were painted, cleared or taken back
+    bool ends_with_layers_ = false;      // the work area, when its end was set
     bool playback_infobar_ = false;      // whether the workspace for playback shows it
     bool timeline_length_fixed_ = false; // the first layer doesn't change it
     bool was_full_screen_ = false;       // at the last fit_zoom

@@ -75,7 +75,7 @@ void state::layer_position_after()
     const std::vector<std::int32_t> begins = selected_layer_begins();
     const int length = tm_n_;
     const int end = tm_l_;
-    const work_area_ties ties = ties_;
+    const bool ends_with_layers = ends_with_layers_;
     if (single_selection()) {
         position_layer_after(selected_layer_index(), selected_layer_index() + 1);
     } else {
@@ -88,7 +88,7 @@ void state::layer_position_after()
              beneath = layer++)
             position_layer_after(*layer, *beneath);
     }
-    set_undo_action(std::make_shared<undo_position_after>(*this, begins, length, end, ties));
+    set_undo_action(std::make_shared<undo_position_after>(*this, begins, length, end, ends_with_layers));
 }
 
 void state::position_layer_after(int index, int other)
@@ -98,7 +98,7 @@ void state::position_layer_after(int index, int other)
     if (layer.timeline_end() > tm_n_) set_timeline_length(layer.timeline_end(), true);
     if (layer.timeline_out_point() <= tm_l_) return;
     tm_l_ = layer.timeline_out_point();
-    ties_.to_layers = true;
+    ends_with_layers_ = true;
 }
 
 void state::resize_selected_layer(int begin, int end)

@@ -175,22 +175,6 @@ void state::rescan_sequence_layer(int index)
     take_files(index);
 }
 
-// Whether something stands on single frames of a film, or begins or ends over it.
-bool state::is_marked(const track_info& film)
-{
-    const auto cuts = [&](int begin, int end) {
-        return (begin > film.timeline_in_point() && begin < film.timeline_out_point()) ||
-               (end > film.timeline_in_point() && end < film.timeline_out_point());
-    };
-    const auto goes = [&](const track_info& layer) {
-        return layer.source_type == ti_source_type::brush_sequence ||
-               (layer.can_cover() && !layer.is_image_source() &&
-                cuts(layer.timeline_in_point(), layer.timeline_out_point()));
-    };
-    return cuts(tm_f_, tm_l_) || std::ranges::any_of(tracks_, goes) ||
-           std::ranges::any_of(deleted_layers(), goes);
-}
-
 bool state::take_files(int index)
 {
     track_info& layer = layer_at(index);
@@ -213,12 +197,14 @@ bool state::take_files(int index)
         is_growth = !files->old_out;
         old_out = files->old_out.value_or(old_out);
         if (!files->names.empty()) { // a sequence without any stays as it is
-            if (is_growth && layer.mask == "*" && is_marked(layer)) keep_places(files->names, *layer.names);
+            const film_span whole{layer.timeline_in_point(), old_out};
+            if (is_growth && layer.mask == "*" && is_marked(whole, whole.in, whole.out))
+                keep_places(files->names, *layer.names);
             places = take_sequence_files(layer, std::move(files->names));
         }
     }
     follow_film(before, std::max(old_out, layer.held.last_end), layer, places, is_growth);
-    if (is_growth && layer.begin < before.begin) make_room_in_front(layer, before.begin);
+    make_room_in_front(layer, before.timeline_in_point());
     preload_opened_layer(layer);
     return true;
 }
@@ -228,34 +214,13 @@ void state::note_last_end(track_info& layer, int frame)
     layer.held.last_end = layer.timeline_out_point() < frame ? frame : 0;
 }
 
-// Layers that ended with the work area take part when they grow, and so do those that are shorter for now.
-void state::move_work_area_end(int frame)
-{
-    for (track_info& layer : tracks_)
-        if (std::max(layer.timeline_out_point(), layer.held.last_end) == tm_l_) note_last_end(layer, frame);
-    tm_l_ = frame;
-}
-
-// A film made longer by a version that isn't shown any more. Notes that were made longer with it don't count.
-void state::give_back_room()
-{
-    int end = *ties_.before_version;
-    for (const track_info& layer : tracks_) {
-        const int out = layer.timeline_out_point();
-        if (out < tm_l_ || is_shot(layer, tm_f_, tm_l_)) end = std::max(end, out);
-    }
-    if (end >= tm_l_ || end <= tm_f_) return;
-    move_work_area_end(end);
-    if (end == ties_.before_version) ties_.before_version.reset();
-}
-
 // All that people have placed beside the layer's frames stays there.
-void state::make_room_in_front(const track_info& layer, int old_begin)
+void state::make_room_in_front(const track_info& layer, int old_in)
 {
-    // A beginning that was cut off and lay before the timeline already is there on purpose.
-    if (layer.begin >= 0 || (old_begin < 0 && layer.timeline_in_point() >= 0)) return;
+    // A beginning that lay before the timeline already is there on purpose.
+    if (layer.timeline_in_point() >= 0 || old_in < 0) return;
     forget_undoable_places();
-    shift_frames(layer.begin);
+    shift_frames(layer.timeline_in_point());
 }
 
 bool state::rescan_sequences()

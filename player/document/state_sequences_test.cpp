@@ -509,7 +509,8 @@ TEST_F(sequences, what_covers_a_film_goes_on_doing_so)
         texts first, others;
         int frames;
     } cases[] = {{{"r.01.png", "r.10.png", "r.19.png", "r.28.png"}, {"r.02.png"}, 28},
-                 {{"s.01.png", "s.02.png", "s.03.png", "s.04.png"}, {"s.05.png", "s.28.png"}, 28}};
+                 {{"s.01.png", "s.02.png", "s.03.png", "s.04.png"}, {"s.05.png", "s.28.png"}, 28},
+                 {{"t.11.png", "t.12.png", "t.13.png", "t.14.png"}, {"t.09.png", "t.10.png"}, 6}};
     for (const auto& c : cases) {
         write_frames(c.first);
         document.layer_delete_all();
@@ -520,6 +521,7 @@ TEST_F(sequences, what_covers_a_film_goes_on_doing_so)
         write_frames(c.others);
         document.rescan_sequence_layer(1);
         EXPECT_EQ(document.layer_at(1).frames, c.frames);
+        EXPECT_EQ(layer().timeline_in_point(), 0);
         EXPECT_EQ(layer().timeline_out_point(), c.frames);
     }
 }
@@ -662,18 +664,79 @@ TEST_F(sequences, a_longer_version_gives_its_room_back)
     document.select_layer(0);
     document.layer_delete_selected();
 
-    // Another layer is still there, and somebody has chosen an end.
+    // Another layer is still there, and somebody has chosen an end within the film.
     open("s_v3/s.10.png");
     EXPECT_EQ(ends({"v2", "v1"}), (frames{20, 16}));
     document.set_work_area_end(14);
     EXPECT_EQ(ends({"v2", "v1", "v4"}), (frames{14, 14, 14}));
-    document.set_work_area_end(25);
-    EXPECT_EQ(ends({"v1", "v4"}), (frames{25, 25}));
+    document.set_work_area_end(25); // with it
+    EXPECT_EQ(ends({"v1", "v4"}), (frames{16, 25}));
 
     write_frames({"s_v0/s.10.png", "s_v0/s.30.png"}); // only these
     document.layer_delete_all();
     open("s_v0/s.10.png");
     EXPECT_EQ(ends({"v4", "v1"}), (frames{25, 12}));
+}
+
+TEST_F(sequences, shots_stay_end_to_end_in_all_versions)
+{
+    render("a_v1/a", 11, 5);
+    render("a_v2/a", 11, 3);
+    render("a_v3/a", 10, 8);
+    render("b_v1/b", 21, 4);
+    render("b_v2/b", 22, 2);
+    render("b_v3/b", 19, 8);
+    open("a_v1/a.11.png");
+    open("b_v1/b.21.png", true);
+    document.set_work_area_end(9);
+    document.add_adjustment_layer(8, 8, 4);
+    layer().begin = 5;
+    write_notes(); // on frames that all versions have
+    for (const int time : {0, 3, 4, 5, 8})
+        layer().erase_brush_frame(time);
+    const struct {
+        int layer;
+        const char* version;
+        std::vector<int> film;
+    } cases[] = {{3, "v2", {11, 12, 13, 21, 22, 23, 24}},
+                 {3, "v3", {10, 11, 12, 13, 14, 15, 16, 17, 21, 22, 23, 24}},
+                 {2, "v3", {10, 11, 12, 13, 14, 15, 16, 17, 19, 20, 21, 22, 23, 24, 25, 26}},
+                 {2, "v2", {10, 11, 12, 13, 14, 15, 16, 17, 22, 23}},
+                 {3, "v1", {11, 12, 13, 14, 15, 22, 23}},
+                 {2, "v1", {11, 12, 13, 14, 15, 21, 22, 23, 24}}};
+    for (const auto& c : cases) {
+        choose_version(c.layer, c.version);
+        std::vector<int> film;
+        for (int time = document.work_area_begin(); time < document.work_area_end(); time++)
+            film.push_back(frame_number_at(time));
+        EXPECT_EQ(film, c.film);
+        EXPECT_EQ(noted_frames(), (std::set<int>{12, 13, 22, 23}));
+        const track_info& grade = document.layer_at(1);
+        EXPECT_EQ(frame_number_at(grade.timeline_in_point()),
+                  frame_number_at(document.layer_at(2).timeline_in_point()));
+        EXPECT_EQ(grade.timeline_out_point(), document.work_area_end());
+    }
+
+    // A note on a frame that the next version lacks keeps its place.
+    const int end = document.layer_at(2).begin;
+    layer().brush_image_at(end - 1)->planes[0][0] = 15;
+    choose_version(3, "v2");
+    EXPECT_EQ(document.layer_at(2).begin, end);
+    choose_version(3, "v1");
+    EXPECT_EQ(noted_frames(), (std::set<int>{12, 13, 15, 22, 23}));
+}
+
+TEST_F(sequences, notes_on_slow_frames_stay_there)
+{
+    render("s", 11, 7);
+    open("s.11.png");
+    layer().set_retime_factor(1.5);
+    document.fit_timeline_to_layers();
+    write_notes();
+    const std::set<int> noted = noted_frames();
+    render("s", 18, 7);
+    document.rescan_sequence_layer(1);
+    EXPECT_EQ(noted_frames(), noted);
 }
 
 // A farm deletes the old frames and sends several new ones at a time.

@@ -60,11 +60,11 @@ void state::set_work_area_end(int frame)
 {
     tm_l_ = std::clamp(frame, 1, tm_n_);
     tm_f_ = std::min(tm_f_, tm_l_ - 1);
-    ties_ = {};
+    ends_with_layers_ = false;
     for (track_info& layer : tracks_) {
         if (layer.timeline_out_point() != tm_l_) continue;
         layer.held.last_end = 0;
-        ties_.to_layers = true;
+        ends_with_layers_ = true;
     }
 }
 
@@ -120,7 +120,6 @@ void state::shift_frames(int frames)
     tm_l_ = std::max(shifted(tm_l_), 1);
     tm_f_ = std::max(shifted(tm_f_), 0);
     tm_t_ = std::max(tm_t_ - frames, 0.0);
-    if (ties_.before_version) ties_.before_version = shifted(*ties_.before_version);
     for (track_info& layer : tracks_) {
         layer.begin = shifted(layer.begin);
         if (layer.held.last_end != 0) layer.held.last_end = shifted(layer.held.last_end);

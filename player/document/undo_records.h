@@ -213,8 +213,7 @@ class undo_position_after : public reversible_edit
 {
   public:
     undo_position_after(const jiv::state& document, std::vector<std::int32_t> restore_begins,
-                        std::int32_t restore_tm_n, std::int32_t restore_tm_l,
-                        const jiv::work_area_ties& restore_ties);
+                        std::int32_t restore_tm_n, std::int32_t restore_tm_l, bool restore_ends_with_layers);
     bool is_valid(const jiv::state& document) const override;
 
   private:
@@ -225,5 +224,5 @@ class undo_position_after : public reversible_edit
     std::vector<std::int32_t> expected_begins;
     std::int32_t restore_tm_n;
     std::int32_t restore_tm_l;
-    jiv::work_area_ties restore_ties;
+    bool restore_ends_with_layers;
 };
