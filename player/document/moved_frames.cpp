@@ -1,3 +1,4 @@
+#include "player/document/sequence_pattern.h"
 #include "player/document/state.h"
 
 #include "player/image/compositing.h"
@@ -188,6 +189,24 @@ bool state::is_marked(const film_span& film, int begin, int end)
            std::ranges::any_of(deleted_layers(), marks);
 }
 
+// A folder's picture that is saved anew may be gone for a while. What stands on it keeps its place.
+void state::keep_places(const track_info& film, std::vector<std::string>& names)
+{
+    const film_span whole{film.timeline_in_point(), film.timeline_out_point()};
+    std::vector<std::string> kept;
+    bool is_replaced = true;
+    for (std::int32_t frame = 0; frame < film.frames; frame++) {
+        const std::string& name = (*film.names)[frame];
+        if (std::ranges::binary_search(names, name, natural_name_less))
+            is_replaced = false;
+        else if (is_marked(whole, film.begin + time_of(film, frame), film.begin + time_of(film, frame + 1)))
+            kept.push_back(name);
+    }
+    if (is_replaced) return;
+    const auto middle = names.insert(names.end(), kept.begin(), kept.end());
+    std::ranges::inplace_merge(names, middle, natural_name_less);
+}
+
 // A film that begins where another one ends goes on doing so, with more frames in front or with fewer. Those
 // that have gone may be back soon.
 void state::push_film(const layer_record& before, const film_span& old, track_info& film,
@@ -209,8 +228,9 @@ void state::follow_film(const layer_record& before, int old_end, track_info& fil
                         std::span<const std::int32_t> places, bool is_growth)
 {
     const film_span old{before.timeline_in_point(), old_end};
-    push_film(before, old, film, places, is_growth);
-    const moved_film moved{*this, before, old_end, film, places, is_growth};
+    const bool may_be_back = is_growth && film.mask != "*"; // see keep_places()
+    push_film(before, old, film, places, may_be_back);
+    const moved_film moved{*this, before, old_end, film, places, may_be_back};
     const int now = math::truncated(tm_t_);
     const int last = moved.new_time(tm_l_ - 1);
     auto [begin, end] = moved.new_times(tm_f_, tm_l_);

@@ -296,33 +296,25 @@ static void open_gaps(track_info& layer, std::span<const std::int32_t> places, s
     layer.set_in_out_points(in, static_cast<double>(cycles) * layer.length() + out);
 }
 
-// Where the layer's frames stand among its new files; empty when not all of them have a place there.
+// Where the layer's frames stand among its new files; empty when none does.
 static std::vector<std::int32_t> places_among(std::span<const std::string> files, const layer_record& layer)
 {
     std::vector<std::int32_t> places;
     const std::optional<std::int32_t> first =
         layer.mask == "*" ? std::nullopt : match_number_pattern(files.front(), layer.mask);
+    bool is_replaced = !first;
     for (const std::string& name : *layer.names) {
         if (first) {
             const std::optional<std::int32_t> number = match_number_pattern(name, layer.mask);
             if (!number) return {};
             places.push_back(math::saturated(std::int64_t{*number} - *first));
-        } else { // those of a folder are in the same order
-            const auto from = files.begin() + (places.empty() ? 0 : places.back() + 1);
-            const auto file = std::find(from, files.end(), name);
-            if (file == files.end()) return {};
+        } else { // a picture of a folder that has gone makes room for the next one
+            const auto file = std::ranges::lower_bound(files, name, natural_name_less);
+            if (file != files.end() && *file == name) is_replaced = false;
             places.push_back(static_cast<std::int32_t>(file - files.begin()));
         }
     }
-    return places;
-}
-
-void keep_places(std::vector<std::string>& names, const std::vector<std::string>& known)
-{
-    std::vector<std::string> all;
-    std::ranges::set_union(known, names, std::back_inserter(all), natural_name_less);
-    const bool is_replaced = all.size() == known.size() + names.size();
-    if (!is_replaced) names = std::move(all);
+    return is_replaced ? std::vector<std::int32_t>() : places;
 }
 
 std::vector<std::int32_t> take_sequence_files(track_info& layer, std::vector<std::string>&& names)

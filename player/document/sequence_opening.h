@@ -33,11 +33,7 @@ bool open_growing_sequence(track_info& layer, const std::string& path, const com
 bool open_sequence_with_frames(track_info& layer, const std::string& pattern, const std::string& frame_list,
                                const composition_context& at);
 
-// A folder's picture that is saved anew may be gone for a while. This keeps its place among the others, as
-// the frames of a sequence have theirs, unless none of those that were known is there any more.
-void keep_places(std::vector<std::string>& names, const std::vector<std::string>& known);
-
 // The frames that there are now, one at least. Those whose files have a number stay at their times. Where a
 // sequence had been opened without its gaps, these open first. Returns where the frames that there were stand
-// among them; nothing when they are the same, or some have no place there.
+// among them; nothing when they are the same, or none is there.
 std::vector<std::int32_t> take_sequence_files(track_info& layer, std::vector<std::string>&& names);

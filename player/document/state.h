@@ -528,6 +528,7 @@ class state : public composition_members, public settings_members, public run_me
     void load_frames_ahead();
     void preload_layer(const track_info& layer) const;
     bool take_files(int index);
+    void keep_places(const track_info& film, std::vector<std::string>& names);
     void push_film(const layer_record& before, const film_span& old, track_info& film,
                    std::span<const std::int32_t> places, bool may_be_back);
     void follow_film(const layer_record& before, int old_end, track_info& film,

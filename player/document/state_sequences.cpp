@@ -197,9 +197,7 @@ bool state::take_files(int index)
         is_growth = !files->old_out;
         old_out = files->old_out.value_or(old_out);
         if (!files->names.empty()) { // a sequence without any stays as it is
-            const film_span whole{layer.timeline_in_point(), old_out};
-            if (is_growth && layer.mask == "*" && is_marked(whole, whole.in, whole.out))
-                keep_places(files->names, *layer.names);
+            if (layer.mask == "*") keep_places(layer, files->names);
             places = take_sequence_files(layer, std::move(files->names));
         }
     }

@@ -427,6 +427,24 @@ TEST_F(sequences, a_picture_that_is_saved_anew_moves_no_notes)
     EXPECT_EQ(noted_frames(), noted);
 }
 
+TEST_F(sequences, a_deleted_picture_leaves_no_gap)
+{
+    write_frames({"f/1.png", "f/2.png", "f/3.png", "f/4.png", "f/5.png"});
+    open("f");
+    write_notes();
+    for (const int time : {1, 4})
+        layer().erase_brush_frame(time);
+    for (const char* const name : {"f/2.png", "f/3.png", "f/5.png"})
+        std::filesystem::remove(scratch / name);
+    document.rescan_sequence_layer(1);
+    EXPECT_EQ(noted_frames(), (std::set<int>{1, 3, 4}));
+    EXPECT_EQ(document.work_area_end(), 3);
+    layer().erase_brush_frame(1); // the place stays as long as its note
+    document.rescan_sequence_layer(1);
+    EXPECT_EQ(noted_frames(), (std::set<int>{1, 4}));
+    EXPECT_EQ(document.work_area_end(), 2);
+}
+
 TEST_F(sequences, deleted_notes_come_back_over_their_frames_when_earlier_ones_have_arrived)
 {
     write_frames({"r.11.png", "r.12.png"});
