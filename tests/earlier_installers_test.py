@@ -42,6 +42,23 @@ class EarlierInstallers(ProductTest):
         self.assertEqual(self.uninstall(), removed)
         self.assertEqual(theme.read_text(), "the user's")
 
+    def test_lines_without_a_time(self):
+        """They were added before a newer version has replaced the file."""
+        conf = self.target / "host.conf"
+        conf.write_text("# plugins\n")
+        adds = f"<ModifyFiles><File Path='{conf}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>"
+        older = self.pack("<FN Dest='[DIR]'>lines</FN>", {"lines": "1\n# plugins\n1\nline"}, changes=adds)
+        self.assertEqual(self.install(older).stdout, success)
+        log = self.place / "install.log"
+        text = re.sub(r"(MODIFYFILE\t(.*))\nADDED\t\d+(.*)", r"LINES\t\2\3\n\1", log.read_text())
+        self.assertIn("\nLINES", text)
+        log.write_text(text)
+        newer = self.pack(f"<FN Dest='{self.target}' BackupExisting='1'>host.conf</FN>", {"host.conf": "new"})
+        for _ in range(2):
+            self.assertEqual(self.install(newer).stdout, success)
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual(conf.read_text(), "# plugins\n")
+
     def test_files_that_two_products_have_replaced(self):
         """The logs don't say which of them came later."""
         theme, menu = self.target / "theme", self.target / "menu"

@@ -39,7 +39,7 @@ class EarlierProducts(ProductTest):
 
     def state(self):
         """All that a product may change: its files, others' files, the registry."""
-        files = {path: (re.sub(rb"WROTE\t\d+", b"WROTE", path.read_bytes()), path.stat().st_mode)
+        files = {path: (re.sub(rb"(WROTE|ADDED)\t\d+", b"", path.read_bytes()), path.stat().st_mode)
                  for path in self.target.rglob("*") if path.is_file()}
         return files, self.left(), self.registry()
 

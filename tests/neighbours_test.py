@@ -316,6 +316,23 @@ class Neighbours(ProductTest):
                     self.assertEqual("\nB\n" in self.ini.read_text(), "-B" in left, steps)
             self.assertEqual(self.ini.read_text(), edited.get(steps, old), steps)
 
+    def test_lines_that_the_user_has_too(self):
+        """Each product takes back its own, from the file that it has added them to."""
+        old = "[Studio]\nline\n"
+        brings, adds = f"<FN Dest='{self.target}' BackupExisting='1'>studio.ini</FN>", f"<ModifyFiles><File Path='{self.ini}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>"
+        for name, file, line in ("A", "", "line"), ("A2", brings, "line"), ("A3", brings, "other"), ("B", brings, ""), ("B2", brings, "line"), ("C", brings, ""):
+            self.pack(file + "<FN Dest='[DIR]'>lines</FN>", {"studio.ini": f"[Studio]\nof {name}\n", "lines": f"1\n[Studio]\n1\n{line}"}, name=name[0],
+                      changes=adds if line else "", after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / f"{name}.run")
+        for steps in ("+A2-A", "+A+A2-A", "+A+A2+A3-A", "+B+A-A-B", "+B+A-B-A", "+A+B-A-B", "+A+B+A-A-B", "+A+B+A-B-A", "+A+B2-A-B", "+B2+A3+B-B-A", "+A+B+A+C-B-A-C"):
+            self.ini.write_text(old)
+            for step, name in re.findall("([+-])([A-Z][2-9]?)", steps):
+                if step == "-":
+                    self.remove(name)
+                else:
+                    done = self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/{name[0]}", installer=self.folder / f"{name}.run")
+                    self.assertEqual(done.stdout, success, done.stderr)
+            self.assertEqual(self.ini.read_text(), old, steps)
+
     def test_value_that_a_cut_off_removal_has_taken_back(self):
         """Its log may still say otherwise."""
         old = "[Studio]\nHome=the user's\n"

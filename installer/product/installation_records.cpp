@@ -90,7 +90,7 @@ bool InstallationRun::openRecords()
     }
     for (const std::string& path : findEditedFiles())
         editedPlaces_.insert(neighbours_->placeOf(path));
-    readOlderInsertions();
+    completeOlderLines();
     readOlderBackup();
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
         for (const LogLine& line : olderLog_[kind])
@@ -146,7 +146,7 @@ void InstallationRun::placeLog()
         const ParsedActionLog unfinished = addUnfinishedLog(log, olderLog_, log_);
         for (const auto& lines : unfinished.lines)
             for (const LogLine& line : lines)
-                if (line.isFile()) // it isn't in the new log yet
+                if (line.isFile() || line.kind == ActionKind::modifyFile) // it isn't in the new log yet
                     actions_.addForUnfinished(line);
                 else
                     actions_.printLine(line.text.c_str());
@@ -241,7 +241,8 @@ void InstallationRun::readOlderLog()
     if (!isRegistered && !isThere) olderLog_ = {};
     nameOlderEdits();
     for (const ActionKind kind : kindsFrom(ActionKind::mount)) {
-        if (kind == ActionKind::file || kind == ActionKind::shortcut) continue; // see keepOlderFiles()
+        if (kind == ActionKind::file || kind == ActionKind::shortcut || kind == ActionKind::modifyFile)
+            continue; // see keepOlderFiles()
         for (const LogLine& line : olderLog_[kind])
             actions_.printLine(line.text.c_str());
     }
@@ -262,13 +263,15 @@ void InstallationRun::overtake(const std::string& path, const LogLine& line)
     olderRecords_.erase(place); // the other product gets it
 }
 
-// Also those of an installation that was cut off. Logs of earlier installers lack them, and new files may
-// replace the one that has them.
-void InstallationRun::readOlderInsertions()
+// New files may replace the one with the lines. Where an earlier installer has logged no time, what is there
+// counts from now on.
+void InstallationRun::completeOlderLines()
 {
-    for (const LogLine& line : olderLog_[ActionKind::modifyFile]) {
-        const auto lines = olderLog_.insertionOf(line);
-        if (lines && !actions_.addInsertion(line, *lines)) olderLog_.insertions[line.record()] = *lines;
+    for (LogLine& line : olderLog_[ActionKind::modifyFile]) {
+        const auto lines = line.addedLines();
+        if (!lines) continue;
+        const bool isNow = line.time() == 0 && neighbours_->isThere(LaterChange::of(line));
+        line = LogLine::ofLines(line.record(), *lines, isNow ? currentTime() : line.time());
     }
 }
 
@@ -277,6 +280,9 @@ void InstallationRun::keepOlderFiles()
     for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
         for (const LogLine& line : olderLog_[kind])
             if (!logged_.contains(neighbours_->placeOf(line.path()))) actions_.printLine(line.text.c_str());
+    for (const LogLine& line : olderLog_[ActionKind::modifyFile])
+        if (std::ranges::count(replacedLines_, line) == 0 && !hasGoneWithFile(line))
+            actions_.printLine(line.text.c_str());
 }
 
 // An earlier installation may have replaced files whose old content is only there.
@@ -490,21 +496,13 @@ ErrorCode InstallationRun::publishRecords()
     if (auto error = changes.write(path, text)) return error;
     std::optional<Neighbours> neighbours;
     SavedRecords* const old = product_.savedRecords.get();
-    if (!overtakenLines_.empty() || !lostFiles_.empty() || !linesInOldFiles_.empty()) {
+    if (!overtakenLines_.empty() || !lostFiles_.empty()) {
         settleUnfinished(product_.system, log_);
         neighbours.emplace(product_.system, olderLog_);
         for (const LogLine& line : overtakenLines_)
             neighbours->giveToOthers(line);
         for (const std::string& file : lostFiles_)
             neighbours->claimLostFile(file, !replaced_.contains(file));
-        for (const LaterChange& lines : linesInOldFiles_) {
-            neighbours->removeFromBackups(lines);
-            if (!savedNow_.contains(neighbours->placeOf(lines.path))) continue;
-            const auto edit = [&](const std::string& file, const std::string& copy) {
-                removeInsertedLines(copy, lines.lines, neighbours->insertionsInto(file));
-            };
-            if (auto error = BackupFile::change(finalBackupPath_, {lines.path}, edit, changes)) return error;
-        }
         if (auto error = neighbours->prepare(changes, old)) return error;
     }
     changes.remove(backupPath_); // the next installation would put back what it has

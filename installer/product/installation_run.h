@@ -60,7 +60,7 @@ class InstallationRun
     void findCutOff();
     void placeLog();
     void noteInstallation();
-    void readOlderInsertions();
+    void completeOlderLines();
     void readOlderBackup();
 
     // For each file:
@@ -98,6 +98,8 @@ class InstallationRun
     std::set<std::string> findEditedFiles();
     void nameOlderEdits();
     bool modifyFiles();
+    bool isInOldFile(const LogLine& lines) const;
+    bool hasGoneWithFile(const LogLine& lines) const;
     bool createShortcuts();
     std::optional<Shortcut> readShortcut(const DescriptionElement& element);
     bool createShortcut(const Shortcut& shortcut);
@@ -148,7 +150,7 @@ class InstallationRun
     std::optional<Neighbours> neighbours_;                             // as they were at the start
     std::vector<std::string> lostFiles_;         // in the place of those whose log is lost
     std::vector<LogLine> overtakenLines_;        // of the older log
-    std::vector<LaterChange> linesInOldFiles_;   // of an earlier installation, in neighbours' backups
+    std::vector<LogLine> replacedLines_;         // the same for lines that were added to files
     std::set<std::string> replaced_;             // by this run
     std::set<std::string> savedNow_;             // places of files that this run has found and saved
     std::map<std::uint64_t, std::string> disks_; // that it writes to, with a folder on each

@@ -14,8 +14,9 @@ using TUtils::ErrorCode;
 
 LaterChange LaterChange::of(const LogLine& line)
 {
-    LaterChange change = {.path = line.path(), .value = line.setting(), .text = line.listedText()};
-    if (line.kind == ActionKind::modifyFile) change.lines = readInsertions(line.linesPath()).value_or("");
+    LaterChange change = {
+        .path = line.path(), .value = line.setting(), .text = line.listedText(), .time = line.time()};
+    if (line.kind == ActionKind::modifyFile) change.lines = line.addedLines().value_or("");
     return change;
 }
 
@@ -54,22 +55,23 @@ LaterChange Neighbours::undoLast(std::vector<LaterChange>& changes, const std::s
 // Each product adds its lines after its values.
 static void sortByTime(std::vector<LaterChange>& changes)
 {
-    std::ranges::stable_sort(
-        changes, {}, [](const LaterChange& change) { return change.value ? change.value->time : INT64_MAX; });
+    std::ranges::stable_sort(changes, {}, [](const LaterChange& change) {
+        return change.isTimeKnown() ? change.time : INT64_MAX;
+    });
 }
 
 // Undoes them in a copy, the last one first, until that is what was installed. This product's own changes may
 // be there, too: others have replaced its file, and that came back with them. Or they were in the file
 // before.
 std::vector<LaterChange> Neighbours::findLaterChangesIn(const std::string& content,
-                                                        const BackupFile::Record& record,
+                                                        const BackupFile::Record& record, std::int64_t since,
                                                         std::int64_t before) const
 {
     std::vector<LaterChange> theirs, ours;
     const auto add = [&](LaterChange change) {
         change.path = record.path;
-        const bool isLater = change.value && change.value->time >= before;
-        if (change.isKnown() && !isLater) (change.isOurs ? ours : theirs).push_back(std::move(change));
+        const bool isElsewhere = change.isTimeKnown() && (change.time >= before || change.time < since);
+        if (change.isKnown() && !isElsewhere) (change.isOurs ? ours : theirs).push_back(std::move(change));
     };
     for (const Edit& edit : allAt(record.path, edits_))
         add(LaterChange::of(edit.line));
@@ -112,12 +114,16 @@ std::optional<ContentSum> Neighbours::sumWithout(const std::string& path,
 void Neighbours::repeat(const std::vector<LaterChange>& changes, const std::string& copy, std::int64_t before)
 {
     for (const LaterChange& change : changes) {
+        const std::int64_t earlier = before - (&changes.back() + 1 - &change);
         if (!change.value) {
+            if (dropRepeated(change, before > 0 ? before : INT64_MAX)) continue;
             const std::string& file = copy.empty() ? change.path : copy;
             std::vector<std::string> others = insertionsInto(change.path);
             std::erase(others, change.lines);
-            removeInsertedLines(file, change.lines, others); // the old file may have them already
+            if (!change.isTimeKnown()) // the old file may have them already
+                removeInsertedLines(file, change.lines, others);
             system_.modifyFileAddAfter(file.c_str(), change.lines, nullptr);
+            noteRepeated(change, before > 0 ? earlier : currentTime());
             continue;
         }
         const SettingChange& value = *change.value;
@@ -125,7 +131,7 @@ void Neighbours::repeat(const std::vector<LaterChange>& changes, const std::stri
             auto repeated = SettingChange::read(value.kind, undo);
             if (!repeated) return false;
             repeated->place = value.place;
-            if (before > 0) repeated->time = before - (&changes.back() + 1 - &change);
+            if (before > 0) repeated->time = earlier;
             noteRepeated(value, repeated->record());
             return true;
         };
@@ -152,7 +158,7 @@ std::vector<LaterChange> Neighbours::findChangesSince(std::int64_t time) const
     for (const Neighbour& log : logs_)
         for (const LogLine& line : log.lines()) {
             LaterChange change = LaterChange::of(line);
-            const bool isEarlier = change.value && change.value->time <= time;
+            const bool isEarlier = change.isTimeKnown() && change.time <= time;
             if (change.isKnown() && !isEarlier && isThere(change)) changes.push_back(std::move(change));
         }
     sortByTime(changes);
@@ -165,7 +171,6 @@ std::vector<LaterChange> Neighbours::findChangesIn(const ParsedActionLog& log)
     for (const ActionKind kind : {ActionKind::ini, ActionKind::modifyFile})
         for (const LogLine& line : log[kind]) {
             LaterChange change = LaterChange::of(line);
-            if (kind == ActionKind::modifyFile) change.lines = log.insertionOf(line).value_or("");
             if (change.isKnown()) changes.push_back(std::move(change));
         }
     return changes;
@@ -220,6 +225,28 @@ void Neighbours::repeatInRegistry(const LaterChange& change)
                             ? system_.undoEnvironmentChange(record.c_str(), nullptr)
                             : system_.undoRegistryValue(record.c_str(), nullptr);
     if (isDone && value.isInEffect()) noteRepeated(value, repeated.record());
+}
+
+// The old file may have them from before it was replaced. Then once is enough.
+bool Neighbours::dropRepeated(const LaterChange& lines, std::int64_t foundAt)
+{
+    const std::vector<Line> all = linesOf(ActionKind::modifyFile);
+    const auto later = std::ranges::find(all, lines.time, [](const Line& line) { return line->time(); });
+    if (!lines.isTimeKnown() || later == all.end()) return false;
+    const bool isThere = std::ranges::any_of(all, [&](const Line& line) {
+        return line.log == later->log && line->time() > 0 && line->time() < lines.time &&
+               placeOf(line->path()) == placeOf(lines.path) && line->addedLines() == lines.lines &&
+               isInFile(*line.line, foundAt);
+    });
+    if (isThere) later->log->remove(LogLine(*later->line));
+    return isThere;
+}
+
+void Neighbours::noteRepeated(const LaterChange& lines, std::int64_t time)
+{
+    for (const Line& line : linesOf(ActionKind::modifyFile))
+        if (lines.time > 0 && line->time() == lines.time)
+            line.setRecord(LogLine::ofLines(line->record(), lines.lines, time).record());
 }
 
 // In the logs of all who have made it.

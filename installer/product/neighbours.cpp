@@ -161,6 +161,8 @@ std::string Neighbours::give(const LogLine& line)
     case ActionKind::file:
     case ActionKind::shortcut:
         return giveFileToHeir(line);
+    case ActionKind::modifyFile:
+        return removeFromBackups(LaterChange::of(line)) ? line.path() : "";
     case ActionKind::firewall:
         return givePortToHeir(line);
     case ActionKind::dir:
@@ -172,7 +174,6 @@ std::string Neighbours::give(const LogLine& line)
     case ActionKind::var:
     case ActionKind::mount:
     case ActionKind::cleanup:
-    case ActionKind::modifyFile: // see insertionsInto()
         break;
     }
     return {};
@@ -359,13 +360,21 @@ void Neighbours::giveKeysToAll(const LogLine& line)
         if (std::ranges::any_of(log.lines(), isThere)) log.insertFirst(line);
 }
 
-std::vector<std::string> Neighbours::insertionsInto(const std::string& path) const
+bool Neighbours::isInFile(const LogLine& lines, std::int64_t foundAt) const
+{
+    if (lines.time() == 0) return true; // an earlier installer's
+    const std::vector<Line> later = findLater(lines.path(), lines.time());
+    return lines.time() < foundAt && (later.empty() || later[0]->time() >= foundAt);
+}
+
+std::vector<std::string> Neighbours::insertionsInto(const std::string& path, std::int64_t foundAt) const
 {
     std::vector<std::string> sources;
     std::set<std::string> known; // one that was cut off has two logs
     for (const auto& [log, line] : allAt(path, edits_))
-        if (line.kind == ActionKind::modifyFile && known.insert(log->descriptionPath() + line.text).second)
-            if (auto groups = readInsertions(line.linesPath())) sources.push_back(std::move(*groups));
+        if (line.kind == ActionKind::modifyFile && isInFile(line, foundAt) &&
+            known.insert(log->descriptionPath() + line.text).second)
+            if (auto groups = line.addedLines()) sources.push_back(std::move(*groups));
     return sources;
 }
 

@@ -13,12 +13,14 @@ class SavedRecords;
 // path, in the registry: a value, or a text in the list that a variable has.
 struct LaterChange {
     static LaterChange of(const LogLine& line);
-    bool isKnown() const; // what was written or added
+    bool isKnown() const;                                  // what was written or added
+    bool isTimeKnown() const { return value || time > 0; } // earlier installers' lines have none
 
     std::string path;
     std::optional<SettingChange> value;
     std::string lines;
     std::optional<ListedText> text = {};
+    std::int64_t time = 0;
     std::string oldFile = {}; // or what has the whole content that was there before
     bool isOurs = false;      // of this product
 };
@@ -77,8 +79,10 @@ class Neighbours
     // replaced returns all the same, unless it's one of the inherited ones.
     std::string giveToOthers(const LogLine& line);
     // Others may have replaced the file since this product has changed it: then the old one returns without
-    // that.
-    void removeFromBackups(const LaterChange& change);
+    // that. True when the change is there alone.
+    bool removeFromBackups(const LaterChange& change);
+    // Another product has found the file after that time, and replaced it.
+    bool isReplacedSince(const std::string& path, std::int64_t time) const;
     // Whoever has replaced the file after that time has found this content there.
     void giveOldFile(const std::string& path, const std::string& oldFile, std::int64_t time);
     // Files whose old content is for another product to bring back.
@@ -100,8 +104,9 @@ class Neighbours
     void claimLostFile(const std::string& path, bool isThere);
     bool isLostFileNew(const std::string& path) const { return !findLostPlace(path).before.log; }
 
-    // The groups of lines that other products have added to this file.
-    std::vector<std::string> insertionsInto(const std::string& path) const;
+    // The groups of lines that other products have added to this file, or to the one that somebody has found
+    // at that time.
+    std::vector<std::string> insertionsInto(const std::string& path, std::int64_t foundAt = INT64_MAX) const;
     // Of a port that this product has opened, unless another one has done so under the same name: earlier
     // uninstallers of that one close it if nobody has found it open.
     std::string withoutTheirPort(std::string_view record);
@@ -112,7 +117,7 @@ class Neighbours
     // one first. Nothing when somebody else has edited it, too.
     std::vector<LaterChange> findLaterChanges(const BackupFile::Record& record) const
     {
-        return findLaterChangesIn(record.path, record, INT64_MAX);
+        return findLaterChangesIn(record.path, record, own_ ? own_->foundAt(record.path) : 0, INT64_MAX);
     }
     // What the file holds without these.
     std::optional<ContentSum> sumWithout(const std::string& path, std::vector<LaterChange> changes) const;
@@ -187,6 +192,8 @@ class Neighbours
     void giveKeysToAll(const LogLine& gone);
 
     Line findHeir(const LogLine& line) const; // the next product that has found the file there
+    bool isInFile(const LogLine& lines, std::int64_t foundAt) const;               // see insertionsInto()
+    std::vector<Line> findLater(const std::string& path, std::int64_t time) const; // all that have an old one
     bool hasFoundLater(const Line& other, const LogLine& line) const;
     std::optional<ContentSum> contentLeftBy(Line product, const std::string& path) const;
     LostPlace findLostPlace(const std::string& path) const;
@@ -203,12 +210,14 @@ class Neighbours
 
     // later_changes.cpp
     std::vector<LaterChange> findLaterChangesIn(const std::string& content, const BackupFile::Record& record,
-                                                std::int64_t before) const;
+                                                std::int64_t since, std::int64_t before) const;
     void undo(const LaterChange& change, const std::string& file,
               const std::vector<std::string>& othersLines) const;
     LaterChange undoLast(std::vector<LaterChange>& changes, const std::string& file) const;
     void repeatInRegistry(const LaterChange& change);
     void noteRepeated(const SettingChange& value, const std::string& record);
+    void noteRepeated(const LaterChange& lines, std::int64_t time);
+    bool dropRepeated(const LaterChange& lines, std::int64_t foundAt);
 
     SystemOperations& system_;
     std::vector<Neighbour> logs_;

@@ -14,19 +14,31 @@ void Neighbours::giveOldFile(const std::string& path, const std::string& oldFile
 }
 
 // Who has found the file next has it with that change, or gets it from this product. Others have found
-// another one. When lines were added isn't known.
-void Neighbours::removeFromBackups(const LaterChange& change)
+// another one.
+bool Neighbours::removeFromBackups(const LaterChange& change)
 {
-    std::map<std::int64_t, Line> later;
-    const std::int64_t time = change.value ? change.value->time : 0;
-    for (const Line& file : allAt(change.path, files_))
+    const std::vector<Line> later = findLater(change.path, change.time);
+    for (const Line& file : later) {
+        file.log->toUndo[file->path()].push_back(change);
+        if (change.isTimeKnown()) break;
+    }
+    return !later.empty() && change.isTimeKnown();
+}
+
+std::vector<Neighbours::Line> Neighbours::findLater(const std::string& path, std::int64_t time) const
+{
+    std::vector<Line> later;
+    for (const Line& file : allAt(path, files_))
         if (file->time() > time && (file.log->inherited.contains(file->path()) ||
                                     BackupFile::sumOfOld(file.log->backupPath(), file->path())))
-            later.emplace(file->time(), file);
-    for (const Line& file : later | std::views::values) {
-        file.log->toUndo[file->path()].push_back(change);
-        if (change.value) break;
-    }
+            later.push_back(file);
+    std::ranges::sort(later, {}, [](const Line& file) { return file->time(); });
+    return later;
+}
+
+bool Neighbours::isReplacedSince(const std::string& path, std::int64_t time) const
+{
+    return !findLater(path, time).empty();
 }
 
 // Where the heir has replaced this product's file, its backup gets what this product had replaced, and its
@@ -63,7 +75,8 @@ ErrorCode Neighbours::undoInBackup(Neighbour& heir, FileChanges& others, RecordT
         const auto ours = std::ranges::find(records, file == heir.inherited.end() ? "" : file->second.path,
                                             &BackupFile::Record::path);
         if (ours == records.end()) return undoOurs(heir, path, copy, false);
-        std::vector<LaterChange> later = findLaterChangesIn(copy, *ours, lineOf(heir, path)->time()),
+        std::vector<LaterChange> later = findLaterChangesIn(copy, *ours, file->second.time,
+                                                            lineOf(heir, path)->time()),
                                  theirs = later;
         while (!later.empty())
             undoLast(later, copy);
@@ -85,10 +98,11 @@ void Neighbours::undoOurs(Neighbour& heir, const std::string& path, const std::s
                           bool isGiven) const
 {
     const auto file = heir.inherited.find(path);
+    const std::int64_t foundAt = isGiven ? file->second.time : lineOf(heir, path)->time();
     for (const LaterChange& change : heir.toUndo[path]) {
-        const bool isBoth = !change.value || file == heir.inherited.end();
-        if (isBoth || (change.value->time < file->second.time) == isGiven)
-            undo(change, copy, insertionsInto(path));
+        const bool isBoth = !change.isTimeKnown() || file == heir.inherited.end();
+        if (isBoth || (change.time < file->second.time) == isGiven)
+            undo(change, copy, insertionsInto(path, foundAt));
     }
 }
 

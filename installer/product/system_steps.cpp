@@ -264,21 +264,40 @@ std::set<std::string> InstallationRun::findEditedFiles()
 void InstallationRun::nameOlderEdits()
 {
     const std::set<std::string> named = findEditedFiles();
-    const auto rename = [&](LogLine line) {
+    const auto rename = [&](LogLine& line) {
         const std::string old = line.path();
         std::string& text = line.text;
         const std::size_t name = std::min(old.rfind('/'), old.size());
         const std::string place = platform::real_folder(old.substr(0, name)) + old.substr(name);
-        if (place == old || !named.contains(place)) return line;
+        if (place == old || !named.contains(place)) return;
         for (std::size_t at = 0; (at = text.find("\t" + old + "\t", at)) != text.npos; at += place.size() + 1)
             text.replace(at + 1, old.size(), place);
-        return line;
     };
     for (const ActionKind kind : {ActionKind::ini, ActionKind::modifyFile})
-        for (LogLine& line : olderLog_[kind])
-            line = rename(line);
-    for (const auto& [record, lines] : std::exchange(olderLog_.insertions, {}))
-        olderLog_.insertions[rename(LogLine(ActionKind::modifyFile, record)).record()] = lines;
+        std::ranges::for_each(olderLog_[kind], rename);
+}
+
+// The file that has them was replaced since.
+bool InstallationRun::isInOldFile(const LogLine& lines) const
+{
+    if (lines.time() == 0) return true; // see completeOlderLines()
+    const std::string place = neighbours_->placeOf(lines.path());
+    const auto own = olderFiles_.find(place);
+    return savedNow_.contains(place) || (own != olderFiles_.end() && own->second.time() > lines.time()) ||
+           neighbours_->isReplacedSince(lines.path(), lines.time());
+}
+
+// An earlier installation had added them to a file of its own, which this one has replaced.
+bool InstallationRun::hasGoneWithFile(const LogLine& lines) const
+{
+    const std::string place = neighbours_->placeOf(lines.path());
+    const auto isThere = [&](const LogLine& file) { return neighbours_->placeOf(file.path()) == place; };
+    const auto overtaken = std::ranges::find_if(overtakenLines_, isThere);
+    if (overtaken != overtakenLines_.end())
+        return overtaken->time() < lines.time() && neighbours_->isReplacedSince(lines.path(), lines.time());
+    const auto own = olderFiles_.find(place);
+    return own != olderFiles_.end() && own->second.time() < lines.time() &&
+           replaced_.contains(lines.path()) && !savedNow_.contains(place);
 }
 
 bool InstallationRun::modifyFiles()
@@ -294,34 +313,31 @@ bool InstallationRun::modifyFiles()
         std::optional<std::string> lines = readInsertions(source);
         if (const std::string objection = lines ? "" : objectionTo(source); !objection.empty())
             fail("ERROR: " + objection);
-        // What an earlier installation has added there isn't added again.
+        const std::string record = "ADDAFTER\t" + path + "\t" + source;
+        if (breaksActionLog(path) || breaksActionLog(source)) lines.reset(); // nothing could take them back
+        const bool isNew = replaced_.contains(path);                         // it has nobody's lines
+        const std::vector<std::string> others =
+            isNew ? std::vector<std::string>() : neighbours_->insertionsInto(path);
+        const auto inOurs = changesInOurs(path);
         const auto isSame = [&](const LogLine& line) {
             return neighbours_->placeOf(line.path()) == neighbours_->placeOf(path) &&
                    (neighbours_->placeOf(line.linesPath()) == neighbours_->placeOf(source) ||
-                    olderLog_.insertionOf(line) == lines);
+                    line.addedLines() == lines);
         };
-        const auto& older = olderLog_[ActionKind::modifyFile];
-        const auto logged = std::ranges::find_if(older, isSame);
-        const bool isLogged = logged != older.end();
-        const LogLine line =
-            isLogged ? *logged : LogLine(ActionKind::modifyFile, "ADDAFTER\t" + path + "\t" + source);
-        const std::vector<std::string> others = neighbours_->insertionsInto(path);
-        const auto inOurs = changesInOurs(path);
-        if (isLogged) {
-            const LaterChange before = {path, {}, olderLog_.insertions[line.record()]};
-            // Old files may have them, and this log will name others. They stay in a neighbour's if that is
-            // what an earlier version has brought: with them it is known when it returns.
-            if (before.lines != lines && !neighbours_->isThere(before) &&
-                !olderRecords_.contains(neighbours_->placeOf(path)))
-                linesInOldFiles_.push_back(before);
-            removeInsertedLines(path, before.lines, others);
+        // What an earlier installation has added there goes.
+        for (const LogLine& older : olderLog_[ActionKind::modifyFile]) {
+            const bool isThere = !isNew && isSame(older) && !isInOldFile(older);
+            if (!isThere || std::ranges::count(replacedLines_, older) > 0) continue;
+            removeInsertedLines(path, older.addedLines().value_or(""), others);
+            actions_.addForUnfinished(LogLine(std::string(undone) + escapedField(older.text)));
+            replacedLines_.push_back(older);
         }
         if (product_.isLogLost && lines) removeInsertedLines(path, *lines, others); // see lost_changes.cpp
-        if (lines && actions_.addInsertion(line, *lines)) lines.reset(); // nothing could take them back
 
         // Taken back twice, it would cost the file's owner lines that are the same.
         const auto change = [&] { return product_.system.modifyFileAddAfter(path.c_str(), lines, &ui_); };
-        const bool isChanged = isLogged ? change() : makeLogged(line, change);
+        const bool isChanged =
+            makeLogged(LogLine::ofLines(record, lines.value_or(""), currentTime()), change);
         if (isChanged && inOurs) noteInstalled(path, *inOurs);
         if (!isChanged) {
             actions_.add(LogLine(ActionKind::modifyFile, "")).release();

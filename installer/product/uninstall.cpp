@@ -74,7 +74,7 @@ class UninstallationRun
     bool undo(const LogLine& line);
     bool undoInsertion(const LogLine& line);
     bool undoIniChange(const LogLine& line);
-    bool hasGoneWithFile(const SettingChange& change) const;
+    bool hasGoneWithFile(const LogLine& change) const;
     bool undoFile(const LogLine& line);
     bool removeFile(const std::string& path);
     void removeFolders(const LogLine& line);
@@ -350,7 +350,6 @@ bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
     for (const LogLine& line : actions_[ActionKind::modifyFile]) {
         const std::string file = line.path();
         othersLines_[file] = neighbours.insertionsInto(file);
-        if (const auto lines = actions_.insertionOf(line)) neighbours.removeFromBackups({file, {}, *lines});
     }
     if (const auto error = neighbours.save(product_.savedRecords.get())) {
         fail(std::string("FAILED to leave to other products what they share with this one: ") +
@@ -602,7 +601,8 @@ bool UninstallationRun::undo(const LogLine& line)
 
 bool UninstallationRun::undoInsertion(const LogLine& line)
 {
-    const auto lines = actions_.insertionOf(line);
+    if (hasGoneWithFile(line)) return true;
+    const auto lines = line.addedLines();
     const std::string objection = lines ? "" : objectionTo(line.linesPath());
     if (!objection.empty()) fail(objection);
     return product_.system.undoFileModification(line.record().c_str(), lines, othersLines_[line.path()],
@@ -610,11 +610,11 @@ bool UninstallationRun::undoInsertion(const LogLine& line)
 }
 
 // The product had put its own file there before, and the old one is back.
-bool UninstallationRun::hasGoneWithFile(const SettingChange& change) const
+bool UninstallationRun::hasGoneWithFile(const LogLine& change) const
 {
     const auto isGone = [&](const LogLine& line) {
-        return line.time() > 0 && line.time() < change.time && isBack(line.path()) &&
-               platform::is_same_place(line.path(), change.place[0]);
+        return line.time() > 0 && line.time() < change.time() && isBack(line.path()) &&
+               platform::is_same_place(line.path(), change.path());
     };
     return std::ranges::any_of(linesOverNeighbours_ | std::views::values, isGone) ||
            std::ranges::any_of(actions_[ActionKind::file], isGone);
@@ -625,7 +625,7 @@ bool UninstallationRun::hasGoneWithFile(const SettingChange& change) const
 bool UninstallationRun::undoIniChange(const LogLine& line)
 {
     const auto change = line.setting();
-    if (change && hasGoneWithFile(*change)) return true;
+    if (change && hasGoneWithFile(line)) return true;
     const bool waits = change && std::ranges::any_of(stuckValues_, [&](const SettingChange& later) {
                            return later.isSamePlace(*change);
                        });

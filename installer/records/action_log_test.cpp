@@ -57,22 +57,20 @@ TEST(ActionLog, OfACutInstallationNamesWhatWasDone)
     EXPECT_EQ(log[ActionKind::file].size(), 2);
 }
 
-// A change that was cut off is looked for by its lines.
-TEST(ActionLog, LinesStandBeforeTheirChangeOnAnyDisk)
+// Earlier installers have them in a line before their change, or only in their file.
+TEST(ActionLog, LinesThatWereAdded)
 {
-    scratch_folder scratch;
-    ActionLogWriter writer;
-    ASSERT_FALSE(writer.start((scratch / "log").c_str()));
-    for (const char* path : {"/p/install.xml", "/p/backup"})
-        writer.printLine(path);
-    const LogLine line("MODIFYFILE\tADDAFTER\t/proc/host.conf\t/p/lines");
-    EXPECT_FALSE(writer.addInsertion(line, "1"));
-    EXPECT_FALSE(writer.add(line));
-    std::string text;
-    ASSERT_FALSE(writer.read("/b", text));
-    EXPECT_EQ(text, "/p/install.xml\r\n/b\r\nMOUNT\t/proc\r\n"
-                    "LINES\tADDAFTER\t/proc/host.conf\t/p/lines\t1\r\n" +
-                        line.text + "\r\n");
+    const std::string record = "ADDAFTER\t/etc/host.conf\t/p/lines";
+    const LogLine line = LogLine::ofLines(record, "1\r\na", 5);
+    EXPECT_EQ(line.text, "MODIFYFILE\t" + record + "\r\nADDED\t5\t1%0d%0aa");
+    const ParsedActionLog log = parseActionLog("/p/install.xml\r\n/p/backup\r\n" + line.text + "\r\nLINES\t" +
+                                               record + "\tof before\r\nMODIFYFILE\t" + record + "\r\n");
+    const auto& lines = log[ActionKind::modifyFile];
+    ASSERT_EQ(lines.size(), 2);
+    EXPECT_EQ(lines[0], line);
+    EXPECT_EQ(lines[1], LogLine::ofLines(record, "of before", 0));
+    EXPECT_EQ(lines[1].addedLines(), "of before");
+    EXPECT_EQ(lines[0].linesPath(), "/p/lines");
 }
 
 } // namespace

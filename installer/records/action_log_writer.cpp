@@ -37,17 +37,6 @@ ErrorCode ActionLogWriter::add(const LogLine& line)
     return getError();
 }
 
-ErrorCode ActionLogWriter::addInsertion(const LogLine& line, std::string_view lines)
-{
-    if (auto error = getError()) return error;
-    if (line.text.find_first_of("\r\n") != line.text.npos || std::ranges::count(line.record(), '\t') != 2)
-        return ErrorCode::make("ActionLogWriter::addInsertion", -1,
-                               "There is a tab or a line break in a path");
-    nameDisks(line.path()); // nothing may stand between that line and this one
-    printLine((std::string(insertedLines).append(line.record()) + '\t' + escapedField(lines)).c_str());
-    return getError();
-}
-
 void ActionLogWriter::nameDisks(std::string_view path)
 {
     const std::string folder(path.substr(0, path.find_last_of("/\\") + 1));

@@ -17,8 +17,6 @@ class ActionLogWriter : public PFileConsole
     const std::string& path() const { return path_; }
     // After a failure no other line is taken: it would run into that one.
     TUtils::ErrorCode add(const LogLine& line);
-    // What a MODIFYFILE adds, see insertedLines.
-    TUtils::ErrorCode addInsertion(const LogLine& line, std::string_view lines);
     // Who takes back what is there has to know that a disk is away. Lines that name a path do so by
     // themselves.
     void nameDisks(std::string_view path);

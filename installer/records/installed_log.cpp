@@ -4,6 +4,7 @@
 #include "installer/records/backup_file.h"
 #include "installer/records/own_records.h"
 #include "installer/system/file_modification.h"
+#include "platform/path.h"
 
 #include <algorithm>
 
@@ -20,23 +21,19 @@ std::vector<InsertionGroup> findInsertions(const std::string& file, const std::v
         for (const LogLine& line : log[ActionKind::modifyFile]) {
             const auto other = platform::examine(line.path());
             if (!target || !other || other->identity != target->identity) continue;
-            if (const auto lines = log.insertionOf(line)) readInsertionGroups(*lines, groups);
+            if (const auto lines = line.addedLines()) readInsertionGroups(*lines, groups);
         }
     }
     return groups;
 }
 
-// True while a file has the lines of a MODIFYFILE. Those stand in the line before.
-bool isInserted(const std::string& path, std::string_view before, const std::vector<std::string>& others)
+bool isInserted(const LogLine& line, const std::vector<std::string>& others)
 {
     std::vector<InsertionGroup> groups;
     FileLineModifier file;
-    if (!before.starts_with(insertedLines) ||
-        !readInsertionGroups(unescapedField(before.substr(before.rfind('\t') + 1)), groups) ||
-        !file.open(path))
-        return true;
+    if (!readInsertionGroups(line.addedLines().value_or(""), groups) || !file.open(line.path())) return true;
     const std::string text = file.text();
-    file.removeInsertions(groups, findInsertions(path, others));
+    file.removeInsertions(groups, findInsertions(line.path(), others));
     return file.text() != text;
 }
 
@@ -56,15 +53,14 @@ bool haveFound(const SettingChange& change, ActionKind kind, const std::vector<s
         others, [&](const std::string& path) { return isIn(path) || isIn(unfinishedLogOf(path)); });
 }
 
-// The line before it may belong to it.
-bool isMade(const LogLine& line, std::string_view before, const std::vector<std::string>& others)
+bool isMade(const LogLine& line, const std::vector<std::string>& others)
 {
     switch (*line.kind) {
     case ActionKind::file:
     case ActionKind::shortcut:
         return platform::examine(line.path()).has_value();
     case ActionKind::modifyFile:
-        return isInserted(line.path(), before, others);
+        return isInserted(line, others);
     case ActionKind::env:
     case ActionKind::ini:
     case ActionKind::regVal: {
@@ -134,14 +130,15 @@ bool InstalledLog::isUnsettled() const
 }
 
 // The log names a change before it is made, and variables all at once.
-int InstalledLog::noteUnmade(const std::string& path, const std::vector<std::string>& logs)
+int InstalledLog::noteUnmade(const std::string& path, std::vector<std::string> logs)
 {
+    std::erase(logs, path); // an earlier installation may have added the same lines
     auto log = read(unfinishedLogOf(path));
     if (!log) return 0;
     auto& lines = log->lines_;
     int count = 0;
     for (auto line = lines.rbegin(); line != lines.rend() && line->kind; ++line, ++count)
-        if (isMade(*line, std::next(line)->text, logs)) break;
+        if (isMade(*line, logs)) break;
     if (count == 0) return 0;
     lines.emplace_back(std::string(takenBack) + std::to_string(count));
     log->isChanged_ = true;
@@ -161,6 +158,14 @@ int InstalledLog::save()
     const int error = isChanged_ ? writeRecord(path_, text()) : 0;
     if (error == 0) isChanged_ = false;
     return error;
+}
+
+std::int64_t InstalledLog::foundAt(const std::string& file) const
+{
+    const auto line = std::ranges::find_if(lines_, [&](const LogLine& one) {
+        return one.isFile() && platform::is_same_place(one.path(), file);
+    });
+    return line == lines_.end() ? 0 : line->time();
 }
 
 void InstalledLog::setRecord(LogLine& line, std::string_view record)

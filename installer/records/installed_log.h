@@ -13,7 +13,7 @@ class InstalledLog
     static std::optional<InstalledLog> openUnfinished(const std::string& path);
     static std::optional<InstalledLog> openUnsettled(const std::string& path); // the same with a backup
     // Its lines for changes that it hasn't come to count no more. `logs` are those of all products.
-    static int noteUnmade(const std::string& path, const std::vector<std::string>& logs);
+    static int noteUnmade(const std::string& path, std::vector<std::string> logs);
     std::string text() const;
     int save(); // when it has changed; see RecordTransaction for several at once
     bool isChanged() const { return isChanged_; }
@@ -23,6 +23,9 @@ class InstalledLog
     const std::string& backupPath() const { return std::next(lines_.begin())->text; }
     const std::list<LogLine>& lines() const { return lines_; }
     std::list<LogLine>& lines() { return lines_; } // they stay where they are, whatever comes before them
+
+    // The time of this file, or 0.
+    std::int64_t foundAt(const std::string& file) const;
 
     void setRecord(LogLine& line, std::string_view record);
     // Before the others of its kind, so that it is taken back after them, also when it was there already.

@@ -1,5 +1,6 @@
 #include "installer/records/log_line.h"
 
+#include "installer/system/file_modification.h"
 #include "installer/system/undo_record.h"
 
 #include <algorithm>
@@ -52,6 +53,13 @@ LogLine LogLine::ofFile(ActionKind kind, bool isInBackup, const std::string& pat
 {
     const std::string second = time > 0 ? WrittenLine{time, {"found", path}}.text() : "";
     return LogLine(kind, (isInBackup ? "OVER\t" : "CREATE\t") + path + second);
+}
+
+LogLine LogLine::ofLines(std::string_view record, std::string_view lines, std::int64_t time)
+{
+    const WrittenLine second = {time, {escapedField(lines)}};
+    return LogLine(ActionKind::modifyFile,
+                   std::string(firstLineOf(record)) + second.text(WrittenLine::addedWord));
 }
 
 std::string LogLine::record() const
@@ -124,6 +132,12 @@ std::vector<std::string> LogLine::newFolders() const
 std::string LogLine::linesPath() const
 {
     return std::string(splitRecord(splitRecord(firstLineOf(recordIn(text))).second).second);
+}
+
+std::optional<std::string> LogLine::addedLines() const
+{
+    const auto written = WrittenLine::find(text);
+    return written ? unescapedField(written->fields[0]) : readInsertions(linesPath());
 }
 
 std::pair<std::string, std::string> LogLine::registryKey() const

@@ -43,6 +43,8 @@ struct LogLine {
     // For a file or a shortcut. The backup has what it replaces, unless there was nothing or that was the
     // product's own. The time is that of somebody else's file which was found there.
     static LogLine ofFile(ActionKind kind, bool isInBackup, const std::string& path, std::int64_t time = 0);
+    // For lines that were added to a text file, as groups (see file_modification.h).
+    static LogLine ofLines(std::string_view record, std::string_view lines, std::int64_t time);
     bool operator==(const LogLine&) const = default;
 
     std::string record() const;
@@ -63,6 +65,8 @@ struct LogLine {
     // of levels that were new, and the folder.
     std::vector<std::string> newFolders() const;
     std::string linesPath() const; // the file with the lines that were added to another one
+    // These lines. Where the log doesn't have them, that file does, if root may act on it.
+    std::optional<std::string> addedLines() const;
     std::pair<std::string, std::string> registryKey() const; // that is new, or has the value: root and path
     // What was changed, if it's one of these.
     std::optional<SettingChange> setting() const;
