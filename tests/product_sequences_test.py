@@ -16,6 +16,7 @@ from harness import main
 from product import ProductTest, removed, success
 
 failed = "The automatic installer has encountered an ERROR!\n"
+waiting = re.compile(r"\[.* Information\]\n.* for up to a minute\.\n")  # for others, while a machine is busy
 lines = {"A": ["enable plugins"], "B": ["enable plugins", "plugin B"], "C": ["enable plugins", "plugin B", "plugin C"]}
 
 
@@ -27,8 +28,9 @@ class ProductSequences(ProductTest):
         know the folder that all share by another name."""
         shared, text = (self.folder / "link" if version == 2 else self.target) / "studio", f"of {name}{version}"
         files = {"theme": f"theme {text}", "common": f"common {text}", "own": text, f"only{version}": "",
-                 "lines": "\n".join(["1", "# plugins", str(len(lines[name])), *lines[name]])}
-        sets = f"<FN Dest='{shared}' BackupExisting='1'>theme</FN><FN Dest='{shared}'>common</FN>"
+                 "skin.ini": f"[Skin]\nlook={version}\n", "lines": "\n".join(["1", "# plugins", str(len(lines[name])), *lines[name]])}
+        sets = "".join(f"<FN Dest='{shared}' BackupExisting='1'>{file}</FN>" for file in ("theme", "skin.ini"))
+        sets += f"<FN Dest='{shared}'>common</FN>"
         sets += "".join(f"<FN Dest='[DIR]'>{file}</FN>" for file in ("own", "lines", f"only{version}"))
         if fails:
             files["folder"] = ""
@@ -43,7 +45,8 @@ class ProductSequences(ProductTest):
             changes=f"""<InstallerControlVariables>{"<ShouldUninstall>SHOULD</ShouldUninstall>" * replaces}<InstallError>ERROR</InstallError></InstallerControlVariables>
               <Environment><Append VarName='PATH' IsPath='1'>{self.target}/studio</Append><Replace VarName='STUDIO'>{text}</Replace></Environment>
               <IniFiles><Add FileName='{shared}/host.ini' Section='Studio' Key='Home'>{text}</Add>
-                <Add FileName='{shared}/host.ini' Section='Studio' Key='{name}'>{text}</Add></IniFiles>
+                <Add FileName='{shared}/host.ini' Section='Studio' Key='{name}'>{text}</Add>
+                <Add FileName='{shared}/skin.ini' Section='Skin' Key='{name}'>{text}</Add></IniFiles>
               <ModifyFiles><File Path='{shared}/host.conf' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>
               <Shortcuts><Add Type='File' Dest='{self.target}/menu' Target='[DIR]/own'>Studio.desktop</Add></Shortcuts>
               <AdditionalInstall><Registry>{value}'Home'>{text}</AddValue>{value}'{name}'>{text}</AddValue></Registry>{"<RunProgram Wait='1' Arguments='-c &quot;kill -9 $PPID&quot;'>/bin/sh</RunProgram>" * dies}</AdditionalInstall>""",
@@ -86,7 +89,8 @@ class ProductSequences(ProductTest):
             shutil.rmtree(folder, ignore_errors=True)
         (self.target / "studio").mkdir()
         (self.target / "folder").mkdir()
-        for name, text in (("theme", "the user's"), ("host.ini", "[Studio]\nHome=the user's\n"), ("host.conf", "# plugins\nend\n")):
+        for name, text in (("theme", "the user's"), ("host.ini", "[Studio]\nHome=the user's\n"),
+                           ("skin.ini", "[Skin]\nlook=the user's\n"), ("host.conf", "# plugins\nend\n")):
             (self.target / "studio" / name).write_text(text)
         self.installed = {}  # name: version and folder
         self.cut_off = {}  # the same of those that were killed and are to be repeated
@@ -107,11 +111,11 @@ class ProductSequences(ProductTest):
     def remove(self, name, place):
         place = self.target / place
         done = self.run_installer("-auto", f"-uninstall={place}/install.log", f"-uninstallApp={name}", installer=place / "installer")
-        self.assertEqual((done.stdout, done.stderr), (removed, ""))
+        self.assertEqual((waiting.sub("", done.stdout), done.stderr), (removed, ""))
 
     def add(self, name, version, replaces, place, expected=success):
         done = self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/{place}", installer=self.installer(name, version, replaces))
-        self.assertEqual(done.stdout, expected, done.stderr)
+        self.assertEqual(waiting.sub("", done.stdout), expected, done.stderr)
 
     def step(self, chance):
         """Does something with a product and returns what."""
@@ -246,9 +250,12 @@ class ProductSequences(ProductTest):
         if not fills:  # then some keep the only records there
             self.assertEqual(os.listdir(self.folder / self.temporary), [])
 
-    def go_through_all(self, usual, kills=False, fills=False):
+    def numbers(self, usual):
         first, _, last = os.environ.get("SEQUENCES", usual).partition("-")
-        for number in range(int(first), int(last or first) + 1):
+        return range(int(first), int(last or first) + 1)
+
+    def go_through_all(self, usual, kills=False, fills=False):
+        for number in self.numbers(usual):
             steps = []
             with self.subTest(sequence=number, steps=steps):
                 self.go_through(number, steps, kills=kills, fills=fills)
@@ -295,7 +302,7 @@ class ProductSequences(ProductTest):
 
     def test_side_by_side(self):
         """All come, are updated and go at the same time."""
-        for number in (1, 2):
+        for number in self.numbers("1-2"):
             chance = random.Random(number)
             self.start_again()
             before = self.state()

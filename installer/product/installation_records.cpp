@@ -91,11 +91,27 @@ bool InstallationRun::openRecords()
     for (const std::string& path : findEditedFiles())
         editedPlaces_.insert(neighbours_->placeOf(path));
     completeOlderLines();
-    readOlderBackup();
-    for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
-        for (const LogLine& line : olderLog_[kind])
-            olderFiles_.insert_or_assign(neighbours_->placeOf(line.path()), line);
+    readOlderFiles();
     return true;
+}
+
+// Others have had their turn since the run began, and may have left something to the earlier installation.
+void InstallationRun::readRecordsAgain()
+{
+    const ChangeLock lock;
+    settleUnfinished(product_.system, log_);
+    ParsedActionLog current;
+    if (!olderLogPath_.empty() && !readActionLog(olderLogPath_.c_str(), current))
+        for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut}) {
+            olderLog_[kind] = std::move(current[kind]);
+            std::ranges::copy_if(cutOffFiles_, std::back_inserter(olderLog_[kind]),
+                                 [&](const LogLine& line) { return line.kind == kind; });
+        }
+    ParsedActionLog own = olderLog_;
+    if (own.descriptionPath.empty()) own.descriptionPath = descriptionPath_;
+    neighbours_.emplace(product_.system, own, Neighbours::Unfinished::included, cutOff_);
+    goOnAfter(neighbours_->newestTime());
+    readOlderFiles();
 }
 
 void InstallationRun::findCutOff()
@@ -145,11 +161,13 @@ void InstallationRun::placeLog()
     for (const std::string& log : all) {
         const ParsedActionLog unfinished = addUnfinishedLog(log, olderLog_, log_);
         for (const auto& lines : unfinished.lines)
-            for (const LogLine& line : lines)
+            for (const LogLine& line : lines) {
+                if (line.isFile()) cutOffFiles_.push_back(line);
                 if (line.isFile() || line.kind == ActionKind::modifyFile) // it isn't in the new log yet
                     actions_.addForUnfinished(line);
                 else
                     actions_.printLine(line.text.c_str());
+            }
     }
     neighbours_->readOurEdits(olderLog_);
     const std::string folder = folderOf(path);
@@ -238,7 +256,10 @@ void InstallationRun::readOlderLog()
                               registered == olderLogPath_;
     const bool isThere = platform::examine(olderLog_.descriptionPath) ||
                          platform::examine(descriptionPath_); // somebody has moved the folder
-    if (!isRegistered && !isThere) olderLog_ = {};
+    if (!isRegistered && !isThere) {
+        olderLog_ = {};
+        olderLogPath_.clear();
+    }
     nameOlderEdits();
     for (const ActionKind kind : kindsFrom(ActionKind::mount)) {
         if (kind == ActionKind::file || kind == ActionKind::shortcut || kind == ActionKind::modifyFile)
@@ -285,9 +306,15 @@ void InstallationRun::keepOlderFiles()
             actions_.printLine(line.text.c_str());
 }
 
-// An earlier installation may have replaced files whose old content is only there.
-void InstallationRun::readOlderBackup()
+// An earlier installation may have replaced some whose old content is only in its backup.
+void InstallationRun::readOlderFiles()
 {
+    olderFiles_.clear();
+    for (const ActionKind kind : {ActionKind::file, ActionKind::shortcut})
+        for (const LogLine& line : olderLog_[kind])
+            olderFiles_.insert_or_assign(neighbours_->placeOf(line.path()), line);
+    olderRecords_.clear();
+    olderBackup_.close().release();
     if (finalBackupPath_.empty()) return;
     const bool hasMoved = !platform::examine(finalBackupPath_) && !olderLog_.backupPath.empty();
     olderBackupPath_ = hasMoved ? olderLog_.backupPath : finalBackupPath_;

@@ -72,25 +72,43 @@ int InstallationRun::run()
         return -1;
     }
     ui_.startProgressLine();
-    try {
+    const auto attempt = [&](const auto& steps) {
+        try {
+            steps();
+            return true;
+        } catch (const std::exception& error) {
+            fail(std::string("ERROR: ") + error.what()); // what is there already must be uninstallable
+            return false;
+        }
+    };
+    // Somebody may have been faster, or their folder gives them a right to new files.
+    const auto checkPlace = [&] {
+        const std::string objection = objectionToPlace(product_, ui_);
+        if (!objection.empty()) throw InstallerError("%s", objection.c_str());
+    };
+    const bool isWhole = attempt([&] {
         product_.sharedFiles.note(); // copying takes long, and a host may save its settings meanwhile
-        installFiles();
+        installFiles(findFiles());
+        flushFiles();
+        checkPlace(); // nobody else waits for an answer yet
+    });
+    turn_.emplace([&](const char* text) { tellOfWaiting(ui_, text); });
+    readRecordsAgain();
+    const auto finishFiles = [&] {
+        installFiles(std::exchange(sharedFiles_, {}));
         ui_.appendLogText(nullptr, true);
         PConsole::print(log_, "Main installation complete, error=%i", failed_);
-        flushFiles();
         product_.sharedFiles.findChanges([&](const std::string& path) {
             return replaced_.contains(path) || logged_.contains(neighbours_->placeOf(path));
         });
-        // Somebody may have been faster, or their folder gives them a right to new ones.
-        const std::string objection = objectionToPlace(product_, ui_);
-        if (!objection.empty()) throw InstallerError("%s", objection.c_str());
+        checkPlace();
         changeSystem();
-    } catch (const std::exception& error) {
-        fail(std::string("ERROR: ") + error.what()); // what is there already must be uninstallable
-    }
+    };
+    if (isWhole) attempt(finishFiles);
     ui_.appendLogText(nullptr, true);
     PConsole::print(log_, "error=%i, additionalErrors=%i", failed_, static_cast<int>(failedSteps_.size()));
     publish();
+    turn_.reset();
     if (updateCleanupLog(product_) != 0)
         PConsole::print(log_, "ERROR: Could not update the installation cleanup log.");
     ui_.setProgress(100);
@@ -117,9 +135,44 @@ int InstallationRun::run()
     return -1;
 }
 
-void InstallationRun::installFiles()
+std::vector<InstallationRun::File> InstallationRun::findFiles()
 {
-    const int count = product_.files.files.length();
+    std::vector<File> files;
+    for (int i = 0; i < product_.files.files.length(); ++i) {
+        File file = {.record = &product_.files.files[i], .index = i};
+        if (isWanted(*file.record) && findPath(file)) files.push_back(std::move(file));
+    }
+    wantedFiles_ = static_cast<int>(files.size());
+    return files;
+}
+
+// Somebody's own file, or one that others may have replaced, or will. What an earlier installation has made
+// is the product's alone.
+bool InstallationRun::isShared(const File& file) const
+{
+    if (editedPlaces_.contains(file.place) || olderRecords_.contains(file.place) ||
+        neighbours_->haveFile(file.place))
+        return true;
+    const auto older = olderFiles_.find(file.place);
+    const bool isOwn =
+        replaced_.contains(file.path) || (older != olderFiles_.end() && older->second.time() == 0);
+    return !isOwn && platform::examine(file.path);
+}
+
+void InstallationRun::leaveShared(std::vector<File>& files)
+{
+    if (turn_) return;
+    const auto shared =
+        std::ranges::stable_partition(files, [&](const File& file) { return !isShared(file); });
+    for (File& file : shared) {
+        file.replacement.reset();
+        sharedFiles_.push_back(std::move(file));
+    }
+    files.erase(shared.begin(), shared.end());
+}
+
+void InstallationRun::installFiles(std::vector<File> files)
+{
     std::vector<File> batch;
     std::int64_t bytes = 0;
     const auto installBatch = [&] {
@@ -130,17 +183,19 @@ void InstallationRun::installFiles()
         };
         runParallelSteps(batch.size(), step).release();
         const ChangeLock lock; // others may replace the same files
+        leaveShared(batch);    // others may have made them since
         backUp(batch);
         for (File& file : batch) {
             finish(file);
-            ui_.setProgress((100 * file.index + count - 1) / count);
+            ui_.setProgress(100 * finishedFiles_++ / wantedFiles_);
         }
         batch.clear();
         bytes = 0;
     };
-    for (int i = 0; i < count; ++i) {
-        File file = {.record = &product_.files.files[i], .index = i};
-        if (!isWanted(*file.record) || !findPath(file)) continue;
+    leaveShared(files);
+    for (File& file : files) {
+        if (const auto older = olderRecords_.find(file.place); older != olderRecords_.end())
+            older->second.path = file.path; // as the new log names it
         // A second file for the same place has to find the first one there.
         const bool isTwice = std::ranges::any_of(batch, [&](const File& o) { return o.path == file.path; });
         const std::int32_t size = file.record->size;
@@ -192,8 +247,6 @@ bool InstallationRun::findPath(File& file)
     if (!folder.ends_with(TUtils::separatorOf(folder.c_str()))) folder += TUtils::separatorOf(folder.c_str());
     file.path = folder + record.fileName.c_str();
     file.place = neighbours_->placeOf(file.path);
-    if (const auto older = olderRecords_.find(file.place); older != olderRecords_.end())
-        older->second.path = file.path; // as the new log names it
     // A field of the log can't hold it, and then nothing would ever remove it.
     if (breaksActionLog(file.path))
         file.error = ErrorCode::make(here, -1, "There is a tab or a line break in the path");
@@ -320,7 +373,9 @@ ErrorCode InstallationRun::replace(File& file)
         if (file.existed && !file.differs && !isLost && !isOwn) product_.records.found.push_back(*line);
     }
     if (file.differs) {
-        if (const int error = file.replacement ? file.replacement->commit(false) : 0) {
+        // A disk takes all that others write there, too, when the whole of it is flushed.
+        const bool isFlushed = turn_.has_value();
+        if (const int error = file.replacement ? file.replacement->commit(isFlushed) : 0) {
             if (line) actions_.takeLastBack();
             return TUtils::systemFailure(here, error);
         }

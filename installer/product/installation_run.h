@@ -5,6 +5,7 @@
 #include "installer/product/product.h"
 #include "installer/records/action_log_writer.h"
 #include "installer/records/backup_file.h"
+#include "installer/system/product_lock.h"
 #include "platform/replace_file.h"
 
 #include <memory>
@@ -14,8 +15,11 @@
 // Writes the product's files. Whatever fails is reported and leaves what was there; the run goes on with the
 // next file.
 //
+// First come the files that only this product has, however long they take. For all else other installations
+// wait, so that each finds what the last one has left: see InstallationTurn.
+//
 // Threads unpack a batch of files beside their targets. Then the old files are backed up, and each new one is
-// logged and renamed in its turn, so that the log and the report have the order of the description. A power
+// logged and renamed one by one, so that the log and the report have the order of the description. A power
 // failure may come at any moment: what is replaced is on the disk before, and so are all new files before
 // other programs learn of them.
 class InstallationRun
@@ -37,7 +41,10 @@ class InstallationRun
         std::unique_ptr<platform::file_replacement> replacement;
     };
 
-    void installFiles();
+    std::vector<File> findFiles();
+    void installFiles(std::vector<File> files);
+    void leaveShared(std::vector<File>& files);
+    bool isShared(const File& file) const;
     bool isWanted(const FileRecord& record);
     bool findPath(File& file);
     static std::vector<std::string> missingLevels(const std::string& folder); // the deepest one first
@@ -61,7 +68,8 @@ class InstallationRun
     void placeLog();
     void noteInstallation();
     void completeOlderLines();
-    void readOlderBackup();
+    void readOlderFiles();
+    void readRecordsAgain();
 
     // For each file:
     void backUp(std::vector<File>& batch);
@@ -142,15 +150,19 @@ class InstallationRun
     platform::file backupLock_;          // held while the backup isn't published
     std::set<std::string> logged_;       // places of files and shortcuts in the new log
     std::string olderLogPath_, olderBackupPath_;
-    std::set<std::string> cutOff_; // logs of this product in other folders, where it was never finished
-    ParsedActionLog olderLog_;     // of an earlier installation that is still there
+    std::set<std::string> cutOff_;     // logs of this product in other folders, where it was never finished
+    ParsedActionLog olderLog_;         // of an earlier installation that is still there
+    std::vector<LogLine> cutOffFiles_; // that installations which were cut off have added to it
     std::map<std::string, LogLine> olderFiles_; // its lines for them and for shortcuts, by place
     BackupFile olderBackup_;
     std::unordered_map<std::string, BackupFile::Record> olderRecords_; // by place
-    std::optional<Neighbours> neighbours_;                             // as they were at the start
-    std::vector<std::string> lostFiles_;         // in the place of those whose log is lost
-    std::vector<LogLine> overtakenLines_;        // of the older log
-    std::vector<LogLine> replacedLines_;         // the same for lines that were added to files
+    std::optional<Neighbours> neighbours_; // as they are when this run's turn comes
+    std::vector<std::string> lostFiles_;   // in the place of those whose log is lost
+    std::vector<LogLine> overtakenLines_;  // of the older log
+    std::vector<LogLine> replacedLines_;   // the same for lines that were added to files
+    std::optional<InstallationTurn> turn_;
+    std::vector<File> sharedFiles_; // that wait for it
+    int wantedFiles_ = 0, finishedFiles_ = 0;
     std::set<std::string> replaced_;             // by this run
     std::set<std::string> savedNow_;             // places of files that this run has found and saved
     std::map<std::uint64_t, std::string> disks_; // that it writes to, with a folder on each

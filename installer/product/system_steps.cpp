@@ -1,4 +1,5 @@
 #include "installer/description/description_element.h"
+#include "installer/description/run_actions.h"
 #include "installer/product/installation_run.h"
 #include "installer/product/run_files.h"
 #include "installer/product/uninstall.h"
@@ -489,6 +490,10 @@ bool InstallationRun::updateFirewall()
 
 bool InstallationRun::runAdditionalInstallations()
 {
+    // They may ask something, or install another product.
+    constexpr ElementName programs[] = {ActionElement("RunProgram"), ActionElement("RunProgramEx")};
+    for (const ElementName name : programs)
+        if (product_.description.first(name).exists()) turn_.reset();
     product_.openLog = &actions_;
     const int result = runFiles(product_, &ui_, "AdditionalInstall");
     product_.openLog = nullptr;

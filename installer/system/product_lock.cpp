@@ -4,6 +4,7 @@
 #include "platform/environment.h"
 
 #include <mutex>
+#include <string>
 
 namespace {
 
@@ -12,6 +13,15 @@ constexpr const char* partOfOther = "ZANTOR_PRODUCT_CHANGE"; // tells it to prog
 std::mutex mutex; // with windows, pages and changes have threads of their own
 ProductChange current = ProductChange::none;
 platform::file held;
+
+void waitFor(platform::file& lock, bool isAlone, const std::function<void(const char*)>& tell,
+             const char* reason)
+{
+    constexpr std::chrono::seconds unnoticed(5); // most are done by then
+    if (waitForLock(lock, isAlone, unnoticed)) return;
+    if (tell) tell((std::string(reason) + " This waits for its end, for up to a minute.").c_str());
+    waitForLock(lock, isAlone);
+}
 
 } // namespace
 
@@ -24,15 +34,15 @@ bool beginProductChange(ProductChange change, const std::function<void(const cha
     current = change;
     platform::override_environment(partOfOther, "1");
     const bool isAlone = change != ProductChange::installation;
-    constexpr std::chrono::seconds unnoticed(5); // most are done by then
-    if (waitForLock(held, isAlone, unnoticed)) return true;
-    if (tell)
-        tell(
-            isAlone
-                ? "Another installation is going on. This waits for its end, for up to a minute."
-                : "Another product is being removed or updated. This waits for its end, for up to a minute.");
-    waitForLock(held, isAlone);
+    waitFor(held, isAlone, tell,
+            isAlone ? "Another installation is going on." : "Another product is being removed or updated.");
     return true;
+}
+
+InstallationTurn::InstallationTurn(const std::function<void(const char*)>& tell)
+{
+    if (openLockFile("zantor-turn.lock", lock_) == 0)
+        waitFor(lock_, true, tell, "Another installation changes files that this one may change, too.");
 }
 
 void endProductChange()

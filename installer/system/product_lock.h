@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/file.h"
+
 #include <functional>
 
 enum class ProductChange { none, installation, uninstallation, update };
@@ -16,3 +18,15 @@ enum class ProductChange { none, installation, uninstallation, update };
 // False when this is a part of what has begun already.
 bool beginProductChange(ProductChange change, const std::function<void(const char*)>& tell = {});
 void endProductChange();
+
+// Installations that go on side by side come one after the other to what others may have, too: while one of
+// these lives, each replaces such files, and sets its values in them. Nobody waits for ever here, either. It
+// isn't held while programs run that may ask something or install another product.
+class InstallationTurn
+{
+  public:
+    explicit InstallationTurn(const std::function<void(const char*)>& tell);
+
+  private:
+    platform::file lock_;
+};
