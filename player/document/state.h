@@ -534,7 +534,7 @@ class state : public composition_members, public settings_members, public run_me
     void follow_film(const layer_record& before, int old_end, track_info& film,
                      std::span<const std::int32_t> places, bool is_growth);
     static void note_last_end(track_info& layer, int frame);
-    void make_room_in_front(const track_info& layer, int old_in);
+    void keep_timeline_begin(const track_info& film, int old_in, bool is_growth);
 };
 
 // The one document of the process. It begins with the first call, which comes after shell services are set.

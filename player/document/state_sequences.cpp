@@ -202,7 +202,7 @@ bool state::take_files(int index)
         }
     }
     follow_film(before, std::max(old_out, layer.held.last_end), layer, places, is_growth);
-    make_room_in_front(layer, before.timeline_in_point());
+    keep_timeline_begin(layer, before.timeline_in_point(), is_growth);
     preload_opened_layer(layer);
     return true;
 }
@@ -212,13 +212,23 @@ void state::note_last_end(track_info& layer, int frame)
     layer.held.last_end = layer.timeline_out_point() < frame ? frame : 0;
 }
 
-// All that people have placed beside the layer's frames stays there.
-void state::make_room_in_front(const track_info& layer, int old_in)
+// A film that begins with the timeline goes on doing so, also when frames arrive in front or a version lacks
+// the first ones. All that people have placed beside its frames stays there.
+void state::keep_timeline_begin(const track_info& film, int old_in, bool is_growth)
 {
+    int first = film.timeline_in_point();
+    if (first > 0) {
+        if (old_in != 0 || is_growth) return; // a render's first frames may be back soon
+        const auto look = [&](const track_info& layer) {
+            first = std::min(first, std::max(layer.timeline_in_point(), 0));
+        };
+        std::ranges::for_each(tracks_, look);
+        std::ranges::for_each(deleted_layers(), look);
+    }
     // A beginning that lay before the timeline already is there on purpose.
-    if (layer.timeline_in_point() >= 0 || old_in < 0) return;
+    if (first == 0 || old_in < 0) return;
     forget_undoable_places();
-    shift_frames(layer.timeline_in_point());
+    shift_frames(first);
 }
 
 bool state::rescan_sequences()

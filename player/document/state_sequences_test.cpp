@@ -728,6 +728,7 @@ TEST_F(sequences, shots_stay_end_to_end_in_all_versions)
         for (int time = document.work_area_begin(); time < document.work_area_end(); time++)
             film.push_back(frame_number_at(time));
         EXPECT_EQ(film, c.film);
+        EXPECT_EQ(document.work_area_begin(), 0);
         EXPECT_EQ(noted_frames(), (std::set<int>{12, 13, 22, 23}));
         const track_info& grade = document.layer_at(1);
         EXPECT_EQ(frame_number_at(grade.timeline_in_point()),
