@@ -227,6 +227,10 @@ void state::push_film(const layer_record& before, const film_span& old, track_in
 void state::follow_film(const layer_record& before, int old_end, track_info& film,
                         std::span<const std::int32_t> places, bool is_growth)
 {
+    // Nothing goes by sounds where there are pictures.
+    if (!film.is_image_source() && std::ranges::any_of(tracks_, &track_info::is_image_source))
+        return set_timeline_length(std::max(tm_n_, film.timeline_out_point()), true);
+
     const film_span old{before.timeline_in_point(), old_end};
     const bool may_be_back = is_growth && film.mask != "*"; // see keep_places()
     push_film(before, old, film, places, may_be_back);

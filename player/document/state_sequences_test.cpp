@@ -502,6 +502,27 @@ TEST_F(sequences, a_shot_that_was_given_its_time_keeps_it)
     EXPECT_EQ(layer().begin, 15);
 }
 
+TEST_F(sequences, a_longer_sound_moves_no_pictures)
+{
+    const auto write_sound = [&](const std::string& name, char seconds) { // with eight samples in each
+        std::string file("RIFF    WAVEfmt \20\0\0\0\1\0\1\0\10\0\0\0\10\0\0\0\1\0\10\0data \0\0\0", 44);
+        file[40] = static_cast<char>(seconds * 8);
+        return scratch.write(name, file + std::string(file[40], ' '));
+    };
+    render("a", 1, 25);
+    render("b", 1, 25);
+    open("a.1.png");
+    open("b.1.png", true);
+    ASSERT_TRUE(document.open_file_as_layer(write_sound("short.wav", 1), false, false, false));
+    document.add_adjustment_layer(8, 8, 25);
+    document.select_layer(1);
+    ASSERT_TRUE(document.replace_selected_layer(write_sound("long.wav", 3), false));
+    EXPECT_EQ(document.layer_at(1).timeline_out_point(), 75);
+    EXPECT_EQ(document.layer_at(2).begin, 25);
+    EXPECT_EQ(layer().timeline_out_point(), 25);
+    EXPECT_EQ(document.work_area_end(), 50);
+}
+
 // An element over a plate, of which a farm has rendered the first, the middle and the last frame.
 TEST_F(sequences, what_ends_over_another_film_keeps_its_length)
 {
