@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -19,6 +20,44 @@ int time_of(const layer_record& layer, std::int32_t frame)
     return math::nearest(std::ceil(static_cast<double>(frame) * layer.length() / frames - 1e-6));
 }
 
+// Also of a film that is shorter for now.
+int end_of(const track_info& film)
+{
+    return std::max(film.timeline_out_point(), film.held.last_end);
+}
+
+bool are_end_to_end(const track_info& film, int in, int out)
+{
+    return end_of(film) == in || film.timeline_in_point() == out;
+}
+
+// The films that people have put end to end with one that goes from `in` to `out`, by id. Those that its
+// frames have only reached over a gap, say, have been given their times, those of a sound for example.
+std::set<std::int32_t> joined_films(const state& document, const track_info& film, int in, int out)
+{
+    std::set<std::int32_t> joined;
+    for (const track_info& other : document.tracks_) {
+        if (&other == &film || !other.is_image_source()) continue;
+        const auto known = film.held.joined_films.find(other.id);
+        const bool is_known = known != film.held.joined_films.end();
+        if (is_known ? known->second : are_end_to_end(other, in, out)) joined.insert(other.id);
+    }
+    return joined;
+}
+
+void note_joined_films(state& document, track_info& film, int out, const std::set<std::int32_t>& joined)
+{
+    for (track_info& other : document.tracks_) {
+        const bool is_joined = joined.contains(other.id);
+        if (are_end_to_end(other, film.timeline_in_point(), out) != is_joined) {
+            film.held.joined_films[other.id] = other.held.joined_films[film.id] = is_joined;
+        } else {
+            film.held.joined_films.erase(other.id);
+            other.held.joined_films.erase(film.id);
+        }
+    }
+}
+
 // A film that has got other frames, and where the composition's other times go with them.
 struct moved_film {
     state& document;
@@ -26,6 +65,7 @@ struct moved_film {
     const int old_end; // also of one that was shorter for now
     const track_info& now;
     std::span<const std::int32_t> places; // of the frames from before; empty when they have the same
+    const std::set<std::int32_t>& joined; // films
     const bool may_be_back;               // frames that have gone
 
     const int last = before.timeline_out_point() - 1;
@@ -128,11 +168,10 @@ struct moved_film {
         return film;
     }
 
-    // End to end. Other shots have been given their times, those of a sound for example.
     bool is_followed() const
     {
         return std::ranges::any_of(document.tracks_, [this](const track_info& layer) {
-            return &layer != &now && layer.is_image_source() && layer.timeline_in_point() == old_end;
+            return layer.timeline_in_point() == old_end && joined.contains(layer.id);
         });
     }
 };
@@ -210,11 +249,12 @@ void state::keep_places(const track_info& film, std::vector<std::string>& names)
 // A film that begins where another one ends goes on doing so, with more frames in front or with fewer. Those
 // that have gone may be back soon.
 void state::push_film(const layer_record& before, const film_span& old, track_info& film,
-                      std::span<const std::int32_t> places, bool may_be_back)
+                      std::span<const std::int32_t> places, const std::set<std::int32_t>& joined,
+                      bool may_be_back)
 {
     const int in = film.timeline_in_point();
     const bool is_behind_another = std::ranges::any_of(tracks_, [&](const track_info& layer) {
-        return &layer != &film && layer.is_image_source() && layer.timeline_out_point() == old.in;
+        return end_of(layer) == old.in && joined.contains(layer.id);
     });
     const auto leaves_marks = [&] {
         const auto gone = std::ranges::find_if(places, [](std::int32_t place) { return place >= 0; });
@@ -233,8 +273,9 @@ void state::follow_film(const layer_record& before, int old_end, track_info& fil
 
     const film_span old{before.timeline_in_point(), old_end};
     const bool may_be_back = is_growth && film.mask != "*"; // see keep_places()
-    push_film(before, old, film, places, may_be_back);
-    const moved_film moved{*this, before, old_end, film, places, may_be_back};
+    const std::set<std::int32_t> joined = joined_films(*this, film, old.in, old_end);
+    push_film(before, old, film, places, joined, may_be_back);
+    const moved_film moved{*this, before, old_end, film, places, joined, may_be_back};
     const int now = math::truncated(tm_t_);
     const int last = moved.new_time(tm_l_ - 1);
     auto [begin, end] = moved.new_times(tm_f_, tm_l_);
@@ -254,7 +295,7 @@ void state::follow_film(const layer_record& before, int old_end, track_info& fil
             move_notes(layer, moved);
         else if (layer.timeline_in_point() >= old_end)
             behind.push_back(&layer);
-        else if (std::max(layer.timeline_out_point(), layer.held.last_end) == tm_l_)
+        else if (end_of(layer) == tm_l_)
             note_last_end(layer, end); // takes part when it grows
     };
     std::ranges::for_each(tracks_, follow);
@@ -265,6 +306,7 @@ void state::follow_film(const layer_record& before, int old_end, track_info& fil
         if (layer->held.last_end != 0) layer->held.last_end += moved.room;
     }
     note_last_end(film, moved.new_end);
+    note_joined_films(*this, film, moved.new_end, joined);
 
     tm_f_ = begin;
     tm_l_ = end;

@@ -94,7 +94,10 @@ void state::layer_position_after()
 void state::position_layer_after(int index, int other)
 {
     track_info& layer = layer_at(index);
-    layer.begin = math::saturated(std::int64_t{layer_at(other).timeline_out_point()} - layer.in_point());
+    track_info& before = layer_at(other);
+    layer.begin = math::saturated(std::int64_t{before.timeline_out_point()} - layer.in_point());
+    layer.held.joined_films.erase(before.id); // on purpose from now on
+    before.held.joined_films.erase(layer.id);
     if (layer.timeline_end() > tm_n_) set_timeline_length(layer.timeline_end(), true);
     if (layer.timeline_out_point() <= tm_l_) return;
     tm_l_ = layer.timeline_out_point();

@@ -500,6 +500,33 @@ TEST_F(sequences, a_shot_that_was_given_its_time_keeps_it)
     document.rescan_sequence_layer(1);
     EXPECT_EQ(document.layer_at(1).timeline_out_point(), 21);
     EXPECT_EQ(layer().begin, 15);
+
+    // Also when it meets the other one in passing, over a gap or after a dissolve.
+    render("s_v1/s", 11, 6);
+    render("s_v2/s", 11, 8);
+    render("s_v3/s", 11, 4);
+    render("s_v4/s", 9, 8);
+    const struct {
+        int begin;
+        const char* version;
+        int other_begin;
+    } cases[] = {{0, "v4", 8}, {4, "v3", 0}, {8, "v2", 0}};
+    for (const auto& c : cases) {
+        document.layer_delete_all();
+        open("s_v1/s.11.png");
+        open("s_v1/s.11.png");
+        layer().begin = c.begin;
+        document.layer_at(1).begin = c.other_begin;
+        for (const char* const version : {c.version, "v1"})
+            choose_version(1, version);
+        EXPECT_EQ(layer().begin, c.begin) << c.version;
+        EXPECT_EQ(document.layer_at(1).begin, c.other_begin) << c.version;
+    }
+    choose_version(1, "v2");
+    document.set_selection({0, 1});
+    document.layer_position_after(); // on purpose from now on
+    choose_version(1, "v1");
+    EXPECT_EQ(layer().begin, 6);
 }
 
 TEST_F(sequences, a_longer_sound_moves_no_pictures)
