@@ -284,6 +284,14 @@ void state::follow_film(const layer_record& before, int old_end, track_info& fil
     if (tm_l_ == old_end && !ends_with_layers_) end = std::max(last, begin) + 1; // somebody has chosen it
     // Who looks at a render's latest frames goes on doing so. The very last one may still be written.
     const bool follows = is_growth && !playing_ && tm_t_ >= tm_l_ - 2 && tm_t_ <= tm_l_ && end > last + 1;
+    // New notes and titles are as long as the timeline: where that ends with its last layer, it goes on doing
+    // so.
+    const auto last_out_point = [&](int film_end) {
+        for (const track_info& layer : tracks_)
+            if (&layer != &film) film_end = std::max(film_end, layer.timeline_out_point());
+        return film_end;
+    };
+    const bool fits = tm_n_ == limit_timeline_length(last_out_point(old_end));
     const int length =
         tm_n_ < old_end ? moved.new_out_point(tm_n_) : std::max(math::sum(tm_n_, moved.room), moved.new_end);
     const int passed = moved.new_time(now) - now;
@@ -311,7 +319,7 @@ void state::follow_film(const layer_record& before, int old_end, track_info& fil
     tm_f_ = begin;
     tm_l_ = end;
     tm_t_ = follows ? std::max<double>(tm_t_ + passed, end - 2) : tm_t_ + passed;
-    set_timeline_length(std::max(length, end), true);
+    set_timeline_length(std::max(fits ? last_out_point(moved.new_end) : length, end), true);
 }
 
 } // namespace jiv

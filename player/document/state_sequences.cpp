@@ -228,6 +228,7 @@ void state::keep_timeline_begin(const track_info& film, int old_in, bool is_grow
     // A beginning that lay before the timeline already is there on purpose.
     if (first == 0 || old_in < 0) return;
     forget_undoable_places();
+    set_timeline_length(std::max(tm_n_, shortest_timeline + first), true); // or less would be cut off
     shift_frames(first);
 }
 

@@ -707,6 +707,7 @@ TEST_F(sequences, a_longer_version_gives_its_room_back)
     render("s_v2/s", 10, 20);
     render("s_v3/s", 10, 16);
     render("s_v4/s", 10, 25);
+    render("s_v5/s", 5, 17);
     open("s_v1/s.10.png");
     const auto ends = [&](const texts& versions) {
         std::vector<int> found;
@@ -717,7 +718,8 @@ TEST_F(sequences, a_longer_version_gives_its_room_back)
         return found;
     };
     using frames = std::vector<int>;
-    EXPECT_EQ(ends({"v2", "v1", "v4", "v3", "v2", "v1"}), (frames{20, 12, 25, 16, 20, 12}));
+    EXPECT_EQ(ends({"v2", "v1", "v4", "v3", "v5", "v1"}), (frames{20, 12, 25, 16, 17, 12}));
+    EXPECT_EQ(document.timeline_length(), 12); // new notes are as long
 
     // Notes go along, and so does what is undone.
     document.add_brush_sequence_layer(6, 4, 12);
