@@ -20,7 +20,7 @@ int time_of(const layer_record& layer, std::int32_t frame)
     return math::nearest(std::ceil(static_cast<double>(frame) * layer.length() / frames - 1e-6));
 }
 
-// Also of a film that is shorter for now.
+// With lost frames that have kept their places.
 int end_of(const track_info& film)
 {
     return std::max(film.timeline_out_point(), film.held.last_end);
@@ -45,6 +45,7 @@ std::set<std::int32_t> joined_films(const state& document, const track_info& fil
     return joined;
 }
 
+// For the next time, as far as the films' places don't tell it.
 void note_joined_films(state& document, track_info& film, int out, const std::set<std::int32_t>& joined)
 {
     for (track_info& other : document.tracks_) {
@@ -58,18 +59,20 @@ void note_joined_films(state& document, track_info& film, int out, const std::se
     }
 }
 
-// A film that has got other frames, and where the composition's other times go with them.
+// A film that shows other files than before, or more or fewer of them. The composition stores when notes,
+// titles and the work area begin and end, but people have put them on certain frames: this tells where these
+// are now. Lost frames are those that the film has had and hasn't any more.
 struct moved_film {
     state& document;
     const layer_record& before;
-    const int old_end; // also of one that was shorter for now
+    const int old_end; // with lost frames that have kept their places
     const track_info& now;
     std::span<const std::int32_t> places; // of the frames from before; empty when they have the same
-    const std::set<std::int32_t>& joined; // films
-    const bool may_be_back;               // frames that have gone
+    const std::set<std::int32_t>& joined; // by id: films end to end with it
+    const bool lost_may_return;
 
     const int last = before.timeline_out_point() - 1;
-    const int new_end = may_be_back || leaves_marks() ? whole_end() : own_end();
+    const int new_end = lost_may_return || are_lost_marked() ? end_with_lost() : end_without_lost();
     // What all behind the film moves by.
     const int room = is_followed() ? new_end - old_end : 0;
 
@@ -81,7 +84,7 @@ struct moved_film {
         const track_info* const film = film_at(time);
         if (film == &now) {
             const int same = time_of_same_frame(time);
-            return room < 0 ? std::min(same, new_end - 1) : same; // it may have gone
+            return room < 0 ? std::min(same, new_end - 1) : same; // it may be lost
         }
         const bool is_behind = (film ? film->timeline_in_point() : time) >= old_end;
         return is_behind ? math::sum(time, room) : time;
@@ -104,15 +107,14 @@ struct moved_film {
         return {first, out > first ? out : std::max(first + 1, new_end)}; // it has grown over the next film
     }
 
-    // With frames that have gone.
-    int whole_end() const
+    int end_with_lost() const
     {
         const int end = std::max(time_of_same_frame(last), time_of_same_frame(old_end - 1)) + 1;
         return std::max(now.timeline_out_point(), end);
     }
 
-    // Without them, unless another film ends there.
-    int own_end() const
+    // A film over or under this one may reach further, up to the old end: then the others follow that.
+    int end_without_lost() const
     {
         int end = now.timeline_out_point();
         for (const track_info& layer : document.tracks_) {
@@ -122,13 +124,13 @@ struct moved_film {
         return end;
     }
 
-    // On frames at its end that have gone.
-    bool leaves_marks() const
+    // Whether something is on those at the film's end, which then keep their places.
+    bool are_lost_marked() const
     {
-        int gone = before.timeline_in_point();
-        while (gone < old_end && time_of_same_frame(gone) < now.timeline_out_point())
-            gone++;
-        return document.is_marked({before.timeline_in_point(), old_end}, gone, old_end);
+        int first_lost = before.timeline_in_point();
+        while (first_lost < old_end && time_of_same_frame(first_lost) < now.timeline_out_point())
+            first_lost++;
+        return document.is_marked({before.timeline_in_point(), old_end}, first_lost, old_end);
     }
 
     int time_of_same_frame(int time) const
@@ -246,24 +248,28 @@ void state::keep_places(const track_info& film, std::vector<std::string>& names)
     std::ranges::inplace_merge(names, middle, natural_name_less);
 }
 
-// A film that begins where another one ends goes on doing so, with more frames in front or with fewer. Those
-// that have gone may be back soon.
+// A film that begins where another one ends goes on doing so, with more frames in front or with fewer. Its
+// first frames keep their places when they are lost and may return, or when something is on them.
 void state::push_film(const layer_record& before, const film_span& old, track_info& film,
                       std::span<const std::int32_t> places, const std::set<std::int32_t>& joined,
-                      bool may_be_back)
+                      bool lost_may_return)
 {
     const int in = film.timeline_in_point();
     const bool is_behind_another = std::ranges::any_of(tracks_, [&](const track_info& layer) {
         return end_of(layer) == old.in && joined.contains(layer.id);
     });
-    const auto leaves_marks = [&] {
-        const auto gone = std::ranges::find_if(places, [](std::int32_t place) { return place >= 0; });
-        const auto frames = static_cast<std::int32_t>(gone - places.begin());
-        return is_marked(old, old.in, before.begin + time_of(before, frames));
+    const auto are_lost_marked = [&] {
+        const auto first_kept = std::ranges::find_if(places, [](std::int32_t place) { return place >= 0; });
+        const auto lost = static_cast<std::int32_t>(first_kept - places.begin());
+        return is_marked(old, old.in, before.begin + time_of(before, lost));
     };
-    if (is_behind_another && (in <= old.in || !(may_be_back || leaves_marks()))) film.begin += old.in - in;
+    if (is_behind_another && (in <= old.in || !(lost_may_return || are_lost_marked())))
+        film.begin += old.in - in;
 }
 
+// Once a film has got other frames: what people have put on its frames goes with them, and what lies end to
+// end with it stays so. `places` as from take_sequence_files(); `is_growth` when it still shows the same
+// version.
 void state::follow_film(const layer_record& before, int old_end, track_info& film,
                         std::span<const std::int32_t> places, bool is_growth)
 {
@@ -272,10 +278,10 @@ void state::follow_film(const layer_record& before, int old_end, track_info& fil
         return set_timeline_length(std::max(tm_n_, film.timeline_out_point()), true);
 
     const film_span old{before.timeline_in_point(), old_end};
-    const bool may_be_back = is_growth && film.mask != "*"; // see keep_places()
+    const bool lost_may_return = is_growth && film.mask != "*"; // see keep_places()
     const std::set<std::int32_t> joined = joined_films(*this, film, old.in, old_end);
-    push_film(before, old, film, places, joined, may_be_back);
-    const moved_film moved{*this, before, old_end, film, places, joined, may_be_back};
+    push_film(before, old, film, places, joined, lost_may_return);
+    const moved_film moved{*this, before, old_end, film, places, joined, lost_may_return};
     const int now = math::truncated(tm_t_);
     const int last = moved.new_time(tm_l_ - 1);
     auto [begin, end] = moved.new_times(tm_f_, tm_l_);

@@ -531,7 +531,7 @@ class state : public composition_members, public settings_members, public run_me
     void keep_places(const track_info& film, std::vector<std::string>& names);
     void push_film(const layer_record& before, const film_span& old, track_info& film,
                    std::span<const std::int32_t> places, const std::set<std::int32_t>& joined,
-                   bool may_be_back);
+                   bool lost_may_return);
     void follow_film(const layer_record& before, int old_end, track_info& film,
                      std::span<const std::int32_t> places, bool is_growth);
     static void note_last_end(track_info& layer, int frame);
