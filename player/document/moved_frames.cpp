@@ -26,35 +26,43 @@ int end_of(const track_info& film)
     return std::max(film.timeline_out_point(), film.held.last_end);
 }
 
-bool are_end_to_end(const track_info& film, int in, int out)
+state::film_span span_of(const track_info& film)
 {
-    return end_of(film) == in || film.timeline_in_point() == out;
+    return {film.timeline_in_point(), end_of(film)};
 }
 
-// The films that people have put end to end with one that goes from `in` to `out`, by id. Those that its
-// frames have only reached over a gap, say, have been given their times, those of a sound for example.
-std::set<std::int32_t> joined_films(const state& document, const track_info& film, int in, int out)
+// None where they lie end to end, less where they overlap.
+int gap_between(const state::film_span& a, const state::film_span& b)
+{
+    return a.in < b.in ? b.in - a.out : a.in - b.out;
+}
+
+// The films that people have put end to end with one that had the place `old`, by id. Those that its frames
+// have only reached over a gap, say, have been given their times, those of a sound for example.
+std::set<std::int32_t> joined_films(const state& document, const track_info& film,
+                                    const state::film_span& old)
 {
     std::set<std::int32_t> joined;
     for (const track_info& other : document.tracks_) {
         if (&other == &film || !other.is_image_source()) continue;
-        const auto known = film.held.joined_films.find(other.id);
-        const bool is_known = known != film.held.joined_films.end();
-        if (is_known ? known->second : are_end_to_end(other, in, out)) joined.insert(other.id);
+        const int gap = gap_between(span_of(other), old);
+        const auto misleading = film.held.misleading_gaps.find(other.id);
+        const bool misleads = misleading != film.held.misleading_gaps.end() && misleading->second == gap;
+        if ((gap == 0) != misleads) joined.insert(other.id);
     }
     return joined;
 }
 
 // For the next time, as far as the films' places don't tell it.
-void note_joined_films(state& document, track_info& film, int out, const std::set<std::int32_t>& joined)
+void note_joined_films(state& document, track_info& film, const std::set<std::int32_t>& joined)
 {
     for (track_info& other : document.tracks_) {
-        const bool is_joined = joined.contains(other.id);
-        if (are_end_to_end(other, film.timeline_in_point(), out) != is_joined) {
-            film.held.joined_films[other.id] = other.held.joined_films[film.id] = is_joined;
+        const int gap = gap_between(span_of(other), span_of(film));
+        if ((gap == 0) != joined.contains(other.id)) {
+            film.held.misleading_gaps[other.id] = other.held.misleading_gaps[film.id] = gap;
         } else {
-            film.held.joined_films.erase(other.id);
-            other.held.joined_films.erase(film.id);
+            film.held.misleading_gaps.erase(other.id);
+            other.held.misleading_gaps.erase(film.id);
         }
     }
 }
@@ -279,7 +287,7 @@ void state::follow_film(const layer_record& before, int old_end, track_info& fil
 
     const film_span old{before.timeline_in_point(), old_end};
     const bool lost_may_return = is_growth && film.mask != "*"; // see keep_places()
-    const std::set<std::int32_t> joined = joined_films(*this, film, old.in, old_end);
+    const std::set<std::int32_t> joined = joined_films(*this, film, old);
     push_film(before, old, film, places, joined, lost_may_return);
     const moved_film moved{*this, before, old_end, film, places, joined, lost_may_return};
     const int now = math::truncated(tm_t_);
@@ -320,7 +328,7 @@ void state::follow_film(const layer_record& before, int old_end, track_info& fil
         if (layer->held.last_end != 0) layer->held.last_end += moved.room;
     }
     note_last_end(film, moved.new_end);
-    note_joined_films(*this, film, moved.new_end, joined);
+    note_joined_films(*this, film, joined);
 
     tm_f_ = begin;
     tm_l_ = end;

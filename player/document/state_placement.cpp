@@ -96,8 +96,8 @@ void state::position_layer_after(int index, int other)
     track_info& layer = layer_at(index);
     track_info& before = layer_at(other);
     layer.begin = math::saturated(std::int64_t{before.timeline_out_point()} - layer.in_point());
-    layer.held.joined_films.erase(before.id); // on purpose from now on
-    before.held.joined_films.erase(layer.id);
+    layer.held.misleading_gaps.erase(before.id); // on purpose from now on
+    before.held.misleading_gaps.erase(layer.id);
     if (layer.timeline_end() > tm_n_) set_timeline_length(layer.timeline_end(), true);
     if (layer.timeline_out_point() <= tm_l_) return;
     tm_l_ = layer.timeline_out_point();
