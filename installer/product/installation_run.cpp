@@ -95,7 +95,10 @@ int InstallationRun::run()
     turn_.emplace([&](const char* text) { tellOfWaiting(ui_, text); });
     readRecordsAgain();
     const auto finishFiles = [&] {
+        // Flushing a disk takes all that others write there, too. Thousands of files are worth it.
+        flushesEach_ = sharedFiles_.size() <= batchSize;
         installFiles(std::exchange(sharedFiles_, {}));
+        if (!flushesEach_) flushFiles();
         ui_.appendLogText(nullptr, true);
         PConsole::print(log_, "Main installation complete, error=%i", failed_);
         product_.sharedFiles.findChanges([&](const std::string& path) {
@@ -373,9 +376,7 @@ ErrorCode InstallationRun::replace(File& file)
         if (file.existed && !file.differs && !isLost && !isOwn) product_.records.found.push_back(*line);
     }
     if (file.differs) {
-        // A disk takes all that others write there, too, when the whole of it is flushed.
-        const bool isFlushed = turn_.has_value();
-        if (const int error = file.replacement ? file.replacement->commit(isFlushed) : 0) {
+        if (const int error = file.replacement ? file.replacement->commit(flushesEach_) : 0) {
             if (line) actions_.takeLastBack();
             return TUtils::systemFailure(here, error);
         }

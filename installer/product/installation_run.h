@@ -162,6 +162,7 @@ class InstallationRun
     std::vector<LogLine> replacedLines_;   // the same for lines that were added to files
     std::optional<InstallationTurn> turn_;
     std::vector<File> sharedFiles_; // that wait for it
+    bool flushesEach_ = false;      // before it gets its name
     int wantedFiles_ = 0, finishedFiles_ = 0;
     std::set<std::string> replaced_;             // by this run
     std::set<std::string> savedNow_;             // places of files that this run has found and saved
