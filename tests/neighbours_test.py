@@ -6,7 +6,7 @@ import shutil
 import time
 from concurrent.futures import ThreadPoolExecutor
 
-from harness import main
+from harness import main, wait_for
 from product import ProductTest, removed, removed_with_errors, success
 
 key = "Software/Studio/Plugins"
@@ -181,6 +181,23 @@ class Neighbours(ProductTest):
                     if installed:
                         self.assert_works(installed)
         self.assertEqual(self.state(), before)
+
+    def test_two_installations_go_back_at_the_same_time(self):
+        """The second one has found the first one's value."""
+        waits, old = self.folder / "waits", "[Studio]\nHome=the user's\n"
+        os.mkfifo(waits)
+        self.ini.write_text(old)
+        for name, action in ("A", f"<AdditionalInstall><RunProgram Wait='1' Arguments='{waits}'>/bin/cat</RunProgram></AdditionalInstall>"), ("B", ""):
+            self.pack("", {}, name=name, after="<RevertInstallation Special='AutoNext'/>", changes=f"""{action}
+              <IniFiles><Add FileName='{self.ini}' Section='Studio' Key='Home'>{name}</Add></IniFiles>""").rename(self.folder / f"{name}.run")
+        with ThreadPoolExecutor() as threads:
+            running = [threads.submit(self.run_installer, "-auto", f"-VARIABLE_DIR={self.target}/A", installer=self.folder / "A.run")]
+            with open(waits, "w"):
+                running.append(threads.submit(self.run_installer, "-auto", f"-VARIABLE_DIR={self.target}/B", installer=self.folder / "B.run"))
+                wait_for((self.target / "B/install.log").exists, "log of B")
+            for one in running:
+                one.result()
+        self.assertEqual((self.ini.read_text(), self.left()), (old, ["studio.ini"]))
 
     def test_clock_was_set_back(self):
         self.shared.mkdir(parents=True)

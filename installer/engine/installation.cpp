@@ -134,7 +134,10 @@ int Installation::revertUninstallation(InstallerUI& ui)
 int Installation::takeBack(InstallerUI& ui)
 {
     const Product::Records& records = product.records;
-    noteUndone(records.actionLog, records.found);
+    noteUndone(records.actionLog, records.found); // before others leave anything to it
+    preUninstall(product, ui);                    // it may ask something
+    // Whoever goes before this one leaves something to it, in its log.
+    beginProductChange(ProductChange::uninstallation, [&](const char* text) { tellOfWaiting(ui, text); });
     // Not parseInstallationLog(product): that would make this an uninstaller, also for its pages.
     if (auto error = readActionLog(records.actionLog.c_str(), product.log)) {
         PConsole::print(product.settings.log, "%s", error.toString().c_str());
