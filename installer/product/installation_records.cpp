@@ -523,9 +523,15 @@ ErrorCode InstallationRun::publishRecords()
     if (auto error = changes.write(path, text)) return error;
     std::optional<Neighbours> neighbours;
     SavedRecords* const old = product_.savedRecords.get();
-    if (!overtakenLines_.empty() || !lostFiles_.empty()) {
+    std::vector<LogLine> renewed; // files of an earlier installation, with all that others had added
+    for (const auto& [place, line] : olderFiles_)
+        if (!failed_ && replaced_.contains(line.path()) && !savedNow_.contains(place))
+            renewed.push_back(line);
+    if (!overtakenLines_.empty() || !lostFiles_.empty() || !renewed.empty()) {
         settleUnfinished(product_.system, log_);
         neighbours.emplace(product_.system, olderLog_);
+        for (const LogLine& line : renewed)
+            neighbours->forgetLinesIn(line);
         for (const LogLine& line : overtakenLines_)
             neighbours->giveToOthers(line);
         for (const std::string& file : lostFiles_)

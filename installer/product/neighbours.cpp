@@ -378,6 +378,14 @@ std::vector<std::string> Neighbours::insertionsInto(const std::string& path, std
     return sources;
 }
 
+void Neighbours::forgetLinesIn(const LogLine& file)
+{
+    for (const auto& [log, line] : allAt(file.path(), edits_))
+        if (line.kind == ActionKind::modifyFile && line.time() > file.time() && isInFile(line, INT64_MAX))
+            for (Neighbour& other : logs_) // one that was cut off has two logs
+                other.remove(line);
+}
+
 // Whoever has found the value there came next. If it's there now, it has replaced what the last one has
 // written.
 void Neighbours::claimLost(SettingChange& change)

@@ -83,6 +83,8 @@ class Neighbours
     bool removeFromBackups(const LaterChange& change);
     // Another product has found the file after that time, and replaced it.
     bool isReplacedSince(const std::string& path, std::int64_t time) const;
+    // This product has written its file anew. The lines that others had added to the last one have gone.
+    void forgetLinesIn(const LogLine& file);
     // Whoever has replaced the file after that time has found this content there.
     void giveOldFile(const std::string& path, const std::string& oldFile, std::int64_t time);
     // Files whose old content is for another product to bring back.
