@@ -350,6 +350,23 @@ class Neighbours(ProductTest):
                     self.assertEqual(done.stdout, success, done.stderr)
             self.assertEqual(self.ini.read_text(), old, steps)
 
+    def test_same_value_in_a_file_that_goes(self):
+        """Some set it in the user's file, others in the one that replaces it for a while."""
+        old = "[Studio]\nHome=the user's\n"
+        for name, value in ("A", 1), ("A2", 1), ("B", 1), ("C", 1), ("C2", 2):
+            brings = f"<FN Dest='{self.target}' BackupExisting='1'>studio.ini</FN>" * (name == "A2")
+            self.pack(brings, {"studio.ini": "[Studio]\nHome=new\nmore=1\n"}, name=name[0], after="<RegisterApplication Special='AutoNext'/>",
+                      changes=f"<IniFiles><Add FileName='{self.ini}' Section='Studio' Key='Home'>{value}</Add></IniFiles>").rename(self.folder / f"{name}.run")
+        for steps in ("+A+A2+B-A-B", "+B+A2+C-A-C-B", "+B+A2+C2-B-A-C"):
+            self.ini.write_text(old)
+            for step, name in re.findall("([+-])([A-Z]2?)", steps):
+                if step == "-":
+                    self.remove(name)
+                else:
+                    done = self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/{name[0]}", installer=self.folder / f"{name}.run")
+                    self.assertEqual(done.stdout, success, done.stderr)
+            self.assertEqual(self.ini.read_text(), old, steps)
+
     def test_value_that_a_cut_off_removal_has_taken_back(self):
         """Its log may still say otherwise."""
         old = "[Studio]\nHome=the user's\n"

@@ -76,10 +76,17 @@ std::vector<LaterChange> Neighbours::findLaterChangesIn(const std::string& conte
     for (const Edit& edit : allAt(record.path, edits_))
         add(LaterChange::of(edit.line));
     std::ranges::for_each(allAt(record.path, ourEdits_), add);
-    if ((theirs.empty() && ours.empty()) || record.isInstalled(sumOfFile(content.c_str()))) return {};
+    if (theirs.empty() && ours.empty()) return {};
     const TemporaryFile temporary;
     const std::string& copy = temporary.path();
     const auto isInstalled = [&] { return record.isInstalled(sumOfFile(copy.c_str())); };
+    // Whoever has found its own value there may find another one in the old file.
+    const auto isSame = [&](const LaterChange& change) {
+        if (!change.value || !change.value->isNothingNew()) return false;
+        SettingChange value = *change.value;
+        value.place[0] = copy;
+        return value.isInEffect();
+    };
     constexpr std::pair<bool, bool> choices[] = {{false, false}, {true, false}, {false, true}, {true, true}};
     for (const auto& [withOurValues, withOurLines] : choices) {
         std::vector<LaterChange> changes = theirs, found;
@@ -91,9 +98,13 @@ std::vector<LaterChange> Neighbours::findLaterChangesIn(const std::string& conte
         while (!changes.empty() && !isInstalled()) {
             const auto sum = sumOfFile(copy.c_str());
             LaterChange change = undoLast(changes, copy);
-            if (sumOfFile(copy.c_str()) != sum) found.insert(found.begin(), std::move(change));
+            if (isSame(change) || sumOfFile(copy.c_str()) != sum)
+                found.insert(found.begin(), std::move(change));
         }
-        if (isInstalled()) return found;
+        if (isInstalled()) {
+            std::ranges::copy_if(changes, std::inserter(found, found.begin()), isSame);
+            return found;
+        }
         if (ours.empty()) break;
     }
     return {};

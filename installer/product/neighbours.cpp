@@ -154,8 +154,9 @@ std::string Neighbours::give(const LogLine& line)
     case ActionKind::ini:
     case ActionKind::regVal:
         if (const auto change = line.setting()) {
-            if (line.kind == ActionKind::ini) removeFromBackups(LaterChange::of(line));
-            return giveValueToHeir(*change);
+            const bool isReplaced = line.kind == ActionKind::ini && removeFromBackups(LaterChange::of(line));
+            const std::string name = giveValueToHeir(*change);
+            return isReplaced && change->time > 0 && name.empty() ? change->name() : name;
         }
         return {};
     case ActionKind::file:
@@ -258,6 +259,10 @@ std::string Neighbours::giveValueToHeir(const SettingChange& gone)
         std::ranges::none_of(gone_, [&](const auto& later) { return later.isSamePlace(gone); });
     gone_.push_back(gone);
     auto others = settingsAt(gone);
+    if (gone.kind == SettingChange::Kind::ini && gone.time > 0) { // those in one file with it
+        const std::int64_t end = replacedAt(gone.place[0], gone.time);
+        std::erase_if(others, [&](const auto& other) { return other.second.time > end; });
+    }
     const Neighbour* heir = nullptr;
     std::int64_t heirTime = 0;
     std::map<const InstalledLog*, std::optional<std::string>> wanted;
@@ -376,6 +381,15 @@ std::vector<std::string> Neighbours::insertionsInto(const std::string& path, std
             known.insert(log->descriptionPath() + line.text).second)
             if (auto groups = line.addedLines()) sources.push_back(std::move(*groups));
     return sources;
+}
+
+// When a product, also this one, has put its own in the place of the file that was there at that time.
+std::int64_t Neighbours::replacedAt(const std::string& path, std::int64_t time) const
+{
+    const std::vector<Line> later = findLater(path, time);
+    const std::int64_t theirs = later.empty() ? INT64_MAX : later[0]->time();
+    const std::int64_t ours = own_ ? own_->foundAt(path) : 0;
+    return ours > time ? std::min(ours, theirs) : theirs;
 }
 
 void Neighbours::forgetLinesIn(const LogLine& file)
