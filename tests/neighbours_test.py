@@ -337,17 +337,18 @@ class Neighbours(ProductTest):
         """Each product takes back its own, from the file that it has added them to."""
         old = "[Studio]\nline\n"
         brings, adds = f"<FN Dest='{self.target}' BackupExisting='1'>studio.ini</FN>", f"<ModifyFiles><File Path='{self.ini}' Command='AddAfter'>[DIR]/lines</File></ModifyFiles>"
-        for name, file, line in ("A", "", "line"), ("A2", brings, "line"), ("A3", brings, "other"), ("B", brings, ""), ("B2", brings, "line"), ("C", brings, ""):
+        dies = "<AdditionalInstall><RunProgram Wait='1' Arguments='-c &quot;kill -9 $PPID&quot;'>/bin/sh</RunProgram></AdditionalInstall>"
+        for name, file, line in ("A", "", "line"), ("A2", brings, "line"), ("A3", brings, "other"), ("B", brings, ""), ("B2", brings, "line"), ("C", brings, ""), ("C2", "", "line"), ("C3", "", ""):
             self.pack(file + "<FN Dest='[DIR]'>lines</FN>", {"studio.ini": f"[Studio]\nof {name}\n", "lines": f"1\n[Studio]\n1\n{line}"}, name=name[0],
-                      changes=adds if line else "", after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / f"{name}.run")
-        for steps in ("+A2-A", "+A+A2-A", "+A+A2+A3-A", "+B+A-A-B", "+B+A-B-A", "+A+B-A-B", "+A+B+A-A-B", "+A+B+A-B-A", "+A+B2-A-B", "+B2+A3+B-B-A", "+A+B+A+C-B-A-C", "+B+A+B-B-A"):
+                      changes=adds * bool(line) + dies * (name == "C2"), after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / f"{name}.run")
+        for steps in ("+A2-A", "+A+A2-A", "+A+A2+A3-A", "+B+A-A-B", "+B+A-B-A", "+A+B-A-B", "+A+B+A-A-B", "+A+B+A-B-A", "+A+B2-A-B", "+B2+A3+B-B-A", "+A+B+A+C-B-A-C", "+B+A+B-B-A", "+A+B+C2+C3-C-A-B"):
             self.ini.write_text(old)
             for step, name in re.findall("([+-])([A-Z][2-9]?)", steps):
                 if step == "-":
                     self.remove(name)
                 else:
                     done = self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/{name[0]}", installer=self.folder / f"{name}.run")
-                    self.assertEqual(done.stdout, success, done.stderr)
+                    self.assertEqual(done.stdout, "" if name == "C2" else success, done.stderr)
             self.assertEqual(self.ini.read_text(), old, steps)
 
     def test_same_value_in_a_file_that_goes(self):

@@ -10,20 +10,24 @@
 
 namespace {
 
-// What the products of these logs have added to a file.
+// What the products of these logs have added to a file, unless one of them has replaced it since.
 std::vector<InsertionGroup> findInsertions(const std::string& file, const std::vector<std::string>& logs)
 {
-    std::vector<InsertionGroup> groups;
-    const auto target = platform::examine(file);
+    std::vector<LogLine> added;
+    std::int64_t replaced = 0;
     for (const std::string& path : logs) {
         ParsedActionLog log;
         if (readActionLog(path.c_str(), log)) continue;
-        for (const LogLine& line : log[ActionKind::modifyFile]) {
-            const auto other = platform::examine(line.path());
-            if (!target || !other || other->identity != target->identity) continue;
-            if (const auto lines = line.addedLines()) readInsertionGroups(*lines, groups);
-        }
+        for (const LogLine& line : log[ActionKind::file])
+            if (line.isInBackup() && line.time() > replaced && platform::is_same_place(line.path(), file))
+                replaced = line.time();
+        for (LogLine& line : log[ActionKind::modifyFile])
+            if (platform::is_same_place(line.path(), file)) added.push_back(std::move(line));
     }
+    std::vector<InsertionGroup> groups;
+    for (const LogLine& line : added)
+        if (line.time() == 0 || line.time() > replaced)
+            readInsertionGroups(line.addedLines().value_or(""), groups);
     return groups;
 }
 
