@@ -72,42 +72,10 @@ int InstallationRun::run()
         return -1;
     }
     ui_.startProgressLine();
-    const auto attempt = [&](const auto& steps) {
-        try {
-            steps();
-            return true;
-        } catch (const std::exception& error) {
-            fail(std::string("ERROR: ") + error.what()); // what is there already must be uninstallable
-            return false;
-        }
-    };
-    // Somebody may have been faster, or their folder gives them a right to new files.
-    const auto checkPlace = [&] {
-        const std::string objection = objectionToPlace(product_, ui_);
-        if (!objection.empty()) throw InstallerError("%s", objection.c_str());
-    };
-    const bool isWhole = attempt([&] {
-        product_.sharedFiles.note(); // copying takes long, and a host may save its settings meanwhile
-        installFiles(findFiles());
-        flushFiles();
-        checkPlace(); // nobody else waits for an answer yet
-    });
+    const bool isWhole = attempt(&InstallationRun::installOwnFiles);
     turn_.emplace([&](const char* text) { tellOfWaiting(ui_, text); });
     readRecordsAgain();
-    const auto finishFiles = [&] {
-        // Flushing a disk takes all that others write there, too. Thousands of files are worth it.
-        flushesEach_ = sharedFiles_.size() <= batchSize;
-        installFiles(std::exchange(sharedFiles_, {}));
-        if (!flushesEach_) flushFiles();
-        ui_.appendLogText(nullptr, true);
-        PConsole::print(log_, "Main installation complete, error=%i", failed_);
-        product_.sharedFiles.findChanges([&](const std::string& path) {
-            return replaced_.contains(path) || logged_.contains(neighbours_->placeOf(path));
-        });
-        checkPlace();
-        changeSystem();
-    };
-    if (isWhole) attempt(finishFiles);
+    if (isWhole) attempt(&InstallationRun::installRest);
     ui_.appendLogText(nullptr, true);
     PConsole::print(log_, "error=%i, additionalErrors=%i", failed_, static_cast<int>(failedSteps_.size()));
     publish();
@@ -136,6 +104,47 @@ int InstallationRun::run()
     product_.failed = true;
     product_.settings.report->fillListControl(&ui_, "Encountered errors during installation:");
     return -1;
+}
+
+bool InstallationRun::attempt(void (InstallationRun::*steps)())
+{
+    try {
+        (this->*steps)();
+        return true;
+    } catch (const std::exception& error) {
+        fail(std::string("ERROR: ") + error.what()); // what is there already must be uninstallable
+        return false;
+    }
+}
+
+// Somebody may have been faster, or their folder gives them a right to new files.
+void InstallationRun::checkPlace()
+{
+    const std::string objection = objectionToPlace(product_, ui_);
+    if (!objection.empty()) throw InstallerError("%s", objection.c_str());
+}
+
+void InstallationRun::installOwnFiles()
+{
+    product_.sharedFiles.note(); // copying takes long, and a host may save its settings meanwhile
+    installFiles(findFiles());
+    flushFiles();
+    checkPlace(); // nobody else waits for an answer yet
+}
+
+void InstallationRun::installRest()
+{
+    // Flushing a disk takes all that others write there, too. Thousands of files are worth it.
+    flushesEach_ = sharedFiles_.size() <= batchSize;
+    installFiles(std::exchange(sharedFiles_, {}));
+    if (!flushesEach_) flushFiles();
+    ui_.appendLogText(nullptr, true);
+    PConsole::print(log_, "Main installation complete, error=%i", failed_);
+    product_.sharedFiles.findChanges([&](const std::string& path) {
+        return replaced_.contains(path) || logged_.contains(neighbours_->placeOf(path));
+    });
+    checkPlace();
+    changeSystem();
 }
 
 std::vector<InstallationRun::File> InstallationRun::findFiles()

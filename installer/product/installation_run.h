@@ -18,10 +18,10 @@
 // First come the files that only this product has, however long they take. For all else other installations
 // wait, so that each finds what the last one has left: see InstallationTurn.
 //
-// Threads unpack a batch of files beside their targets. Then the old files are backed up, and each new one is
-// logged and renamed one by one, so that the log and the report have the order of the description. A power
-// failure may come at any moment: what is replaced is on the disk before, and so are all new files before
-// other programs learn of them.
+// Threads unpack a batch of files beside their targets. Then the old files are backed up, and the new ones
+// are logged and renamed one by one, so that the log and the report have the order of the description, first
+// for those files, then for the others. A power failure may come at any moment: what is replaced is on the
+// disk before, and so are all new files before other programs learn of them.
 class InstallationRun
 {
   public:
@@ -41,6 +41,10 @@ class InstallationRun
         std::unique_ptr<platform::file_replacement> replacement;
     };
 
+    bool attempt(void (InstallationRun::*steps)()); // false when they were broken off
+    void checkPlace();
+    void installOwnFiles();
+    void installRest(); // in this run's turn
     std::vector<File> findFiles();
     void installFiles(std::vector<File> files);
     void leaveShared(std::vector<File>& files);
