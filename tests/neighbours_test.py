@@ -341,7 +341,7 @@ class Neighbours(ProductTest):
         for name, file, line in ("A", "", "line"), ("A2", brings, "line"), ("A3", brings, "other"), ("B", brings, ""), ("B2", brings, "line"), ("C", brings, ""), ("C2", "", "line"), ("C3", "", ""):
             self.pack(file + "<FN Dest='[DIR]'>lines</FN>", {"studio.ini": f"[Studio]\nof {name}\n", "lines": f"1\n[Studio]\n1\n{line}"}, name=name[0],
                       changes=adds * bool(line) + dies * (name == "C2"), after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / f"{name}.run")
-        for steps in ("+A2-A", "+A+A2-A", "+A+A2+A3-A", "+B+A-A-B", "+B+A-B-A", "+A+B-A-B", "+A+B+A-A-B", "+A+B+A-B-A", "+A+B2-A-B", "+B2+A3+B-B-A", "+A+B+A+C-B-A-C", "+B+A+B-B-A", "+A+B+C2+C3-C-A-B"):
+        for steps in ("+A2-A", "+A+A2-A", "+A+A2+A3-A", "+B+A-A-B", "+B+A-B-A", "+A+B-A-B", "+A+B+A-A-B", "+A+B+A-B-A", "+A+B2-A-B", "+B2+A3+B-B-A", "+A+B+A+C-B-A-C", "+B+A+B-B-A", "+A+B+C2+C3-C-A-B", "+A2+B+A+C+A3-A-B-C"):
             self.ini.write_text(old)
             for step, name in re.findall("([+-])([A-Z][2-9]?)", steps):
                 if step == "-":

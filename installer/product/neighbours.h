@@ -83,6 +83,7 @@ class Neighbours
     bool removeFromBackups(const LaterChange& change);
     // Another product has found the file after that time, and replaced it.
     bool isReplacedSince(const std::string& path, std::int64_t time) const;
+    std::int64_t replacedAt(const std::string& path, std::int64_t time) const;
     // This product has written its file anew. The lines that others had added to the last one have gone.
     void forgetLinesIn(const LogLine& file);
     // Whoever has replaced the file after that time has found this content there.
@@ -196,7 +197,6 @@ class Neighbours
     Line findHeir(const LogLine& line) const; // the next product that has found the file there
     bool isInFile(const LogLine& lines, std::int64_t foundAt) const;               // see insertionsInto()
     std::vector<Line> findLater(const std::string& path, std::int64_t time) const; // all that have an old one
-    std::int64_t replacedAt(const std::string& path, std::int64_t time) const;
     bool hasFoundLater(const Line& other, const LogLine& line) const;
     std::optional<ContentSum> contentLeftBy(Line product, const std::string& path) const;
     LostPlace findLostPlace(const std::string& path) const;

@@ -295,7 +295,9 @@ bool InstallationRun::hasGoneWithFile(const LogLine& lines) const
     const auto isThere = [&](const LogLine& file) { return neighbours_->placeOf(file.path()) == place; };
     const auto overtaken = std::ranges::find_if(overtakenLines_, isThere);
     if (overtaken != overtakenLines_.end())
-        return overtaken->time() < lines.time() && neighbours_->isReplacedSince(lines.path(), lines.time());
+        return overtaken->time() < lines.time() &&
+               neighbours_->replacedAt(lines.path(), overtaken->time()) > lines.time() &&
+               neighbours_->isReplacedSince(lines.path(), lines.time());
     const auto own = olderFiles_.find(place);
     return own != olderFiles_.end() && own->second.time() < lines.time() &&
            replaced_.contains(lines.path()) && !savedNow_.contains(place);
