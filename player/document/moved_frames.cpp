@@ -286,7 +286,8 @@ void state::follow_film(const layer_record& before, int old_end, track_info& fil
         return set_timeline_length(std::max(tm_n_, film.timeline_out_point()), true);
 
     const film_span old{before.timeline_in_point(), old_end};
-    const bool lost_may_return = is_growth && film.mask != "*"; // see keep_places()
+    // As a render's may; see keep_places() for folders. A movie that is exported anew is complete.
+    const bool lost_may_return = is_growth && !film.mask.empty() && film.mask != "*";
     const std::set<std::int32_t> joined = joined_films(*this, film, old);
     push_film(before, old, film, places, joined, lost_may_return);
     const moved_film moved{*this, before, old_end, film, places, joined, lost_may_return};

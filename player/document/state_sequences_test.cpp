@@ -1,6 +1,7 @@
 #include "player/base/command_messages.h"
 #include "player/document/shell_services.h"
 #include "player/document/state.h"
+#include "player/media/awaited_frame.h"
 #include "player/media/frame_cache.h"
 #include "tests/scratch_folder.h"
 
@@ -11,6 +12,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <set>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -793,6 +795,31 @@ TEST_F(sequences, shots_stay_end_to_end_in_all_versions)
     EXPECT_EQ(document.layer_at(2).begin, end);
     choose_version(3, "v1");
     EXPECT_EQ(noted_frames(), (std::set<int>{12, 13, 15, 22, 23}));
+}
+
+TEST_F(sequences, the_next_shot_follows_a_movie_that_is_exported_anew)
+{
+    const auto export_movie = [&](int frames) {
+        const std::string command =
+            "ffmpeg -nostdin -v error -f lavfi -i color=s=64x48 -c:v mjpeg -frames:v " +
+            std::to_string(frames) + ' ' + scratch / "new.mov";
+        ASSERT_EQ(std::system(command.c_str()), 0) << command;
+        std::filesystem::rename(scratch / "new.mov", scratch / "a.mov");
+    };
+    export_movie(20);
+    render("b", 1, 10);
+    open("a.mov");
+    open("b.1.png", true);
+    window_fetches_results = true;
+    for (const int frames : {30, 15}) {
+        export_movie(frames);
+        document.layer_at(1).reload_files();
+        while (!document.rescan_sequences())
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        EXPECT_EQ(layer().begin, frames);
+        EXPECT_EQ(document.work_area_end(), frames + 10);
+    }
+    window_fetches_results = false;
 }
 
 TEST_F(sequences, notes_on_slow_frames_stay_there)
