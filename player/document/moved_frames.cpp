@@ -297,8 +297,10 @@ void state::follow_film(const layer_record& before, int old_end, track_info& fil
     // Frames that arrive in front of all others lie outside.
     if (is_growth && film.timeline_in_point() < old.in) begin = moved.new_time(tm_f_);
     if (tm_l_ == old_end && !ends_with_layers_) end = std::max(last, begin) + 1; // somebody has chosen it
-    // Who looks at a render's latest frames goes on doing so. The very last one may still be written.
-    const bool follows = is_growth && !playing_ && tm_t_ >= tm_l_ - 2 && tm_t_ <= tm_l_ && end > last + 1;
+    // Who looks at a render's latest frames goes on doing so. The very last one may still be written. Who
+    // paints on one would have the next stroke on another.
+    const bool follows = is_growth && !playing_ && !can_paint_selected_layer() && tm_t_ >= tm_l_ - 2 &&
+                         tm_t_ <= tm_l_ && end > last + 1;
     // New notes and titles are as long as the timeline: where that ends with its last layer, it goes on doing
     // so.
     const auto last_out_point = [&](int film_end) {

@@ -281,6 +281,7 @@ TEST_F(sequences, a_render_that_grows_moves_no_frame)
     const auto is_at = [&](const char* name, int time) {
         return film.frame_source_name(film.source_frame_index_at(time)) == scratch / name;
     };
+    document.set_time(1);
     notes.brush_image_at(1);
     document.begin_brush_stroke();
 
@@ -289,7 +290,7 @@ TEST_F(sequences, a_render_that_grows_moves_no_frame)
     EXPECT_EQ(film.frames, 19);
     EXPECT_EQ(film.begin, 0);
     EXPECT_EQ(notes.begin, 5);
-    EXPECT_EQ(document.time(), 5);
+    EXPECT_EQ(document.time(), 6); // where the next stroke belongs
     EXPECT_TRUE(is_at("r.1012.png", 6));
     EXPECT_TRUE(notes.has_brush_image_at(6));
     EXPECT_EQ(notes.timeline_out_point(), 19);
