@@ -38,6 +38,17 @@ class Compositions(PlayerTest):
         self.assertEqual(self.run_quietly("new/a.zplcomp", "--print=%{1:frames} %{1:path}"),
                          f"5 {self.folder}/new/f.1.png\n")
 
+    def test_shots_follow_a_movie_that_was_exported_anew(self):
+        def export(frames):
+            return self.file("a.mov", f"ffmpeg -nostdin -y -v error -f lavfi -i color=s=64x48 -c:v mjpeg -frames:v {frames}")
+        still = self.file("b.png", "convert -size 64x48 xc:red")
+        self.run_quietly(export(20), still, "--begin=20", "--timeline_fit_all_layers", "--workarea_set_to_selection",
+                         "--wa_begin=0", "--save_composition_as=a.zplcomp")
+        for frames in (20, 30, 15):
+            export(frames)
+            self.assertEqual(self.run_quietly("a.zplcomp", "--print=%{1:begin} %{global:wa_end}"),
+                             f"{frames} {frames + 25}\n")
+
     def test_a_full_disk_leaves_the_old_file(self):
         self.run_quietly("--new_text_layer=9,9,25", "--save_composition_as=a.zplcomp")
         before = self.read("a.zplcomp")

@@ -410,6 +410,8 @@ class state : public composition_members, public settings_members, public run_me
     // as it does for watched folders: true when there were any.
     void rescan_sequence_layer(int index);
     bool rescan_sequences();
+    // For a stored film that has just been opened: its movie may have got another length meanwhile.
+    void follow_stored_film(const layer_record& stored, track_info& film);
     // Between two words of a command line: without a window, nobody comes back to what layers have to learn
     // of their files.
     void finish_looks();

@@ -207,6 +207,12 @@ bool state::take_files(int index)
     return true;
 }
 
+void state::follow_stored_film(const layer_record& stored, track_info& film)
+{
+    const int old_end = stored.timeline_out_point();
+    if (film.timeline_out_point() != old_end) follow_film(stored, old_end, film, {}, false);
+}
+
 void state::note_last_end(track_info& layer, int frame)
 {
     layer.held.last_end = layer.timeline_out_point() < frame ? frame : 0;

@@ -128,8 +128,11 @@ bool open_in_place(const std::string& path, jiv::state& opened)
         read_composition_stream(path, {&opened});
         // Files that have moved are found before anybody tries to open them.
         opened.relink_all_layers(path_directory(path), false);
-        for (track_info& layer : opened.tracks_)
+        for (track_info& layer : opened.tracks_) {
+            const layer_record stored = layer;
             open_stored_source(layer);
+            opened.follow_stored_film(stored, layer);
+        }
         opened.find_all_versions();
         return true;
     } catch (const std::exception&) {
