@@ -42,6 +42,17 @@ class Neighbours(ProductTest):
         done = self.run_installer("-auto", f"-uninstall={place}/install.log", f"-uninstallApp={name}", installer=place / "installer", **environment)
         self.assertEqual((done.stdout, done.stderr), (removed, ""))
 
+    def come_and_go(self, steps, old, killed=""):
+        """The user's INI file is as before after "+A+A2-A", for example, where A2 is another version of A."""
+        self.ini.write_text(old)
+        for step, name in re.findall("([+-])([A-Z][2-9]?)", steps):
+            if step == "-":
+                self.remove(name)
+                continue
+            done = self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/{name[0]}", installer=self.folder / f"{name}.run")
+            self.assertEqual(done.stdout, "" if name == killed else success, done.stderr)
+        self.assertEqual(self.ini.read_text(), old, steps)
+
     def state(self):
         texts = {str(path.relative_to(self.target)): path.read_text() for path in self.target.rglob("*") if path.is_file()}
         return self.left(), texts, self.store.read_text() if self.store.exists() else ""
@@ -342,14 +353,7 @@ class Neighbours(ProductTest):
             self.pack(file + "<FN Dest='[DIR]'>lines</FN>", {"studio.ini": f"[Studio]\nof {name}\n", "lines": f"1\n[Studio]\n1\n{line}"}, name=name[0],
                       changes=adds * bool(line) + dies * (name == "C2"), after="<RegisterApplication Special='AutoNext'/>").rename(self.folder / f"{name}.run")
         for steps in ("+A2-A", "+A+A2-A", "+A+A2+A3-A", "+B+A-A-B", "+B+A-B-A", "+A+B-A-B", "+A+B+A-A-B", "+A+B+A-B-A", "+A+B2-A-B", "+B2+A3+B-B-A", "+A+B+A+C-B-A-C", "+B+A+B-B-A", "+A+B+C2+C3-C-A-B", "+A2+B+A+C+A3-A-B-C"):
-            self.ini.write_text(old)
-            for step, name in re.findall("([+-])([A-Z][2-9]?)", steps):
-                if step == "-":
-                    self.remove(name)
-                else:
-                    done = self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/{name[0]}", installer=self.folder / f"{name}.run")
-                    self.assertEqual(done.stdout, "" if name == "C2" else success, done.stderr)
-            self.assertEqual(self.ini.read_text(), old, steps)
+            self.come_and_go(steps, old, killed="C2")
 
     def test_same_value_in_a_file_that_goes(self):
         """Some set it in the user's file, others in the one that replaces it for a while."""
@@ -359,14 +363,7 @@ class Neighbours(ProductTest):
             self.pack(brings, {"studio.ini": "[Studio]\nHome=new\nmore=1\n"}, name=name[0], after="<RegisterApplication Special='AutoNext'/>",
                       changes=f"<IniFiles><Add FileName='{self.ini}' Section='Studio' Key='Home'>{value}</Add></IniFiles>").rename(self.folder / f"{name}.run")
         for steps in ("+A+A2+B-A-B", "+B+A2+C-A-C-B", "+B+A2+C2-B-A-C"):
-            self.ini.write_text(old)
-            for step, name in re.findall("([+-])([A-Z]2?)", steps):
-                if step == "-":
-                    self.remove(name)
-                else:
-                    done = self.run_installer("-auto", f"-VARIABLE_DIR={self.target}/{name[0]}", installer=self.folder / f"{name}.run")
-                    self.assertEqual(done.stdout, success, done.stderr)
-            self.assertEqual(self.ini.read_text(), old, steps)
+            self.come_and_go(steps, old)
 
     def test_value_that_a_cut_off_removal_has_taken_back(self):
         """Its log may still say otherwise."""

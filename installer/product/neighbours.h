@@ -83,6 +83,7 @@ class Neighbours
     bool removeFromBackups(const LaterChange& change);
     // Another product has found the file after that time, and replaced it.
     bool isReplacedSince(const std::string& path, std::int64_t time) const;
+    // When that was, also by this product. INT64_MAX if nobody has.
     std::int64_t replacedAt(const std::string& path, std::int64_t time) const;
     // This product has written its file anew. The lines that others had added to the last one have gone.
     void forgetLinesIn(const LogLine& file);
