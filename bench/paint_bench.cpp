@@ -1,5 +1,5 @@
 #include "player/base/parallel.h"
-#include "player/media/wave_context.h"
+#include "player/movies/wave_context.h"
 #include "player/views/composition_testing.h"
 #include "player/views/preview_picture.h"
 #include "player/views/timeline_area.h"

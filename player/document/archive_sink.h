@@ -7,7 +7,7 @@
 #include "player/image/image_record.h"
 #include "player/media/shared_image.h"
 #include "player/media/track_info.h"
-#include "player/media/wave_record.h"
+#include "player/movies/wave_record.h"
 
 #include <array>
 #include <map>

@@ -1,8 +1,8 @@
 #include "player/document/state.h"
 
-#include "player/media/audio_output.h"
-#include "player/media/frame_rate.h"
-#include "player/media/wave_context.h"
+#include "player/movies/audio_output.h"
+#include "player/movies/frame_rate.h"
+#include "player/movies/wave_context.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,5 +1,5 @@
 #include "player/document/state.h"
-#include "player/media/wave_context.h"
+#include "player/movies/wave_context.h"
 
 #include <gtest/gtest.h>
 

@@ -5,7 +5,7 @@
 #include "player/export/lookup_names.h"
 #include "player/fields/command_text.h"
 #include "player/fields/value_text.h"
-#include "player/media/audio_output.h"
+#include "player/movies/audio_output.h"
 #include "utility/quoted_word.h"
 
 #include <algorithm>

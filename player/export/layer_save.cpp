@@ -2,7 +2,7 @@
 #include "player/base/paths.h"
 #include "player/export/document_save.h"
 #include "player/export/frame_for_save.h"
-#include "player/media/frame_rate.h"
+#include "player/movies/frame_rate.h"
 
 #include <optional>
 #include <stdexcept>

@@ -2,8 +2,8 @@
 
 #include "player/base/version.h"
 #include "player/export/qivf_save.h"
-#include "player/media/ffmpeg_save.h"
-#include "player/media/quicktime_writer.h"
+#include "player/movies/ffmpeg_save.h"
+#include "player/movies/quicktime_writer.h"
 
 #include <stdexcept>
 

@@ -2,7 +2,7 @@
 
 #include "platform/replace_file.h"
 #include "player/formats/qivf.h"
-#include "player/media/wave_context.h"
+#include "player/movies/wave_context.h"
 
 #include <memory>
 #include <string>

@@ -2,7 +2,7 @@
 #include "player/export/layer_texts.h"
 #include "player/export/left_out.h"
 #include "player/export/nuke_script.h"
-#include "player/media/wave_context.h"
+#include "player/movies/wave_context.h"
 
 #include <gmock/gmock.h>
 

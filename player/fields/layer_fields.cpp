@@ -5,7 +5,7 @@
 #include "player/fields/command_text.h"
 #include "player/fields/field.h"
 #include "player/media/awaited_frame.h"
-#include "player/media/wave_context.h"
+#include "player/movies/wave_context.h"
 
 #include <cmath>
 #include <new>

@@ -4,9 +4,9 @@
 #include "player/base/messages.h"
 #include "player/base/printed.h"
 #include "player/base/text.h"
-#include "player/media/quicktime_reader.h"
 #include "player/media/shared_image.h"
-#include "player/media/wave_context.h"
+#include "player/movies/quicktime_reader.h"
+#include "player/movies/wave_context.h"
 
 namespace {
 

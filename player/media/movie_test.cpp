@@ -1,9 +1,9 @@
 #include "player/base/exceptions.h"
-#include "player/media/ffmpeg_context.h"
-#include "player/media/ffmpeg_save.h"
 #include "player/media/source_opening.h"
 #include "player/media/track_info.h"
-#include "player/media/wave_context.h"
+#include "player/movies/ffmpeg_context.h"
+#include "player/movies/ffmpeg_save.h"
+#include "player/movies/wave_context.h"
 #include "tests/scratch_folder.h"
 
 #include <gmock/gmock.h>

@@ -1,7 +1,7 @@
 #include "player/formats/qivf.h"
-#include "player/media/qivf_source.h"
 #include "player/media/source_opening.h"
 #include "player/media/track_info.h"
+#include "player/movies/qivf_source.h"
 #include "tests/scratch_folder.h"
 
 #include <gtest/gtest.h>

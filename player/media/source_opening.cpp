@@ -4,14 +4,14 @@
 #include "platform/system.h"
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
-#include "player/media/ffmpeg_context.h"
-#include "player/media/ffmpeg_save.h"
-#include "player/media/frame_rate.h"
-#include "player/media/movie_file.h"
-#include "player/media/qivf_source.h"
-#include "player/media/quicktime_reader.h"
 #include "player/media/shared_image.h"
-#include "player/media/wave_context.h"
+#include "player/movies/ffmpeg_context.h"
+#include "player/movies/ffmpeg_save.h"
+#include "player/movies/frame_rate.h"
+#include "player/movies/movie_file.h"
+#include "player/movies/qivf_source.h"
+#include "player/movies/quicktime_reader.h"
+#include "player/movies/wave_context.h"
 
 #include <algorithm>
 #include <cmath>

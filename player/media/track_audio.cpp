@@ -1,9 +1,9 @@
 #include "player/formats/qivf.h"
-#include "player/media/ffmpeg_context.h"
-#include "player/media/frame_rate.h"
-#include "player/media/quicktime_reader.h"
 #include "player/media/track_info.h"
-#include "player/media/wave_context.h"
+#include "player/movies/ffmpeg_context.h"
+#include "player/movies/frame_rate.h"
+#include "player/movies/quicktime_reader.h"
+#include "player/movies/wave_context.h"
 
 #include <algorithm>
 #include <array>

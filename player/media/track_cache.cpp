@@ -1,15 +1,15 @@
 #include "player/base/paths.h"
 #include "player/base/thread.h"
 #include "player/media/awaited_frame.h"
-#include "player/media/ffmpeg_context.h"
 #include "player/media/folder_watch.h"
 #include "player/media/frame_cache.h"
-#include "player/media/movie_file.h"
 #include "player/media/preload.h"
 #include "player/media/shared_image.h"
 #include "player/media/source_opening.h"
 #include "player/media/track_info.h"
 #include "player/media/unreadable_frames.h"
+#include "player/movies/ffmpeg_context.h"
+#include "player/movies/movie_file.h"
 
 #include <charconv>
 #include <functional>

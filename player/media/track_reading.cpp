@@ -1,13 +1,13 @@
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
 #include "player/media/awaited_frame.h"
-#include "player/media/ffmpeg_context.h"
 #include "player/media/frame_loaders.h"
-#include "player/media/movie_file.h"
-#include "player/media/qivf_source.h"
-#include "player/media/quicktime_reader.h"
 #include "player/media/track_info.h"
 #include "player/media/unreadable_frames.h"
+#include "player/movies/ffmpeg_context.h"
+#include "player/movies/movie_file.h"
+#include "player/movies/qivf_source.h"
+#include "player/movies/quicktime_reader.h"
 
 #include <algorithm>
 #include <new>

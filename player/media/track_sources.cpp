@@ -1,9 +1,9 @@
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
-#include "player/media/ffmpeg_context.h"
 #include "player/media/frame_loaders.h"
 #include "player/media/source_opening.h"
 #include "player/media/track_info.h"
+#include "player/movies/ffmpeg_context.h"
 
 #include <algorithm>
 #include <cmath>

@@ -4,7 +4,7 @@
 #include "player/media/frame_cache.h"
 #include "player/media/source_versions.h"
 #include "player/media/track_info.h"
-#include "player/media/wave_context.h"
+#include "player/movies/wave_context.h"
 #include "tests/scratch_folder.h"
 
 #include <gtest/gtest.h>

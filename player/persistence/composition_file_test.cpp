@@ -2,7 +2,7 @@
 
 #include "player/base/memory_load.h"
 #include "player/base/packer.h"
-#include "player/media/wave_context.h"
+#include "player/movies/wave_context.h"
 #include "tests/scratch_folder.h"
 
 #include <gtest/gtest.h>

@@ -8,7 +8,7 @@
 #include "player/image/color.h"
 #include "player/image/image_record.h"
 #include "player/media/track_info.h"
-#include "player/media/wave_record.h"
+#include "player/movies/wave_record.h"
 #include "player/persistence/from_string.h"
 
 #include <array>

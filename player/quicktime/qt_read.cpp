@@ -5,9 +5,9 @@
 #include "platform/system.h"
 #include "player/base/parallel.h"
 #include "player/image/image_record.h"
-#include "player/media/ffmpeg_context.h"
-#include "player/media/helper_program.h"
-#include "player/media/wave_record.h"
+#include "player/movies/ffmpeg_context.h"
+#include "player/movies/helper_program.h"
+#include "player/movies/wave_record.h"
 #include "player/quicktime/requests.h"
 
 #include <algorithm>

@@ -6,7 +6,7 @@
 #include "player/export/lookup_export.h"
 #include "player/export/lookup_import.h"
 #include "player/fields/layer_fields.h"
-#include "player/media/audio_output.h"
+#include "player/movies/audio_output.h"
 #include "player/net/http_server.h"
 #include "player/shell/application.h"
 #include "player/shell/color_choice.h"

@@ -11,7 +11,7 @@
 #include "player/formats/exr_format.h"
 #include "player/image/skin.h"
 #include "player/media/preload.h"
-#include "player/media/wave_context.h"
+#include "player/movies/wave_context.h"
 #include "player/net/handover.h"
 #include "player/net/http_server.h"
 #include "player/net/usage_report.h"

@@ -1,6 +1,6 @@
 #include "player/views/track_area.h"
 
-#include "player/media/wave_context.h"
+#include "player/movies/wave_context.h"
 #include "player/views/composition_testing.h"
 
 #include <gtest/gtest.h>

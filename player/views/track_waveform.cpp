@@ -2,7 +2,7 @@
 
 #include "player/document/shell_services.h"
 #include "player/image/compositing.h"
-#include "player/media/wave_context.h"
+#include "player/movies/wave_context.h"
 
 #include <algorithm>
 

@@ -1,13 +1,13 @@
-#include "player/media/ffmpeg_save.h"
+#include "player/movies/ffmpeg_save.h"
 
 #include "platform/replace_file.h"
 #include "platform/system.h"
 #include "player/base/parallel.h"
 #include "player/image/packed_rows.h"
-#include "player/media/ffmpeg_add_sound.h"
-#include "player/media/ffmpeg_handles.h"
-#include "player/media/ffmpeg_versions.h"
-#include "player/media/frame_rate.h"
+#include "player/movies/ffmpeg_add_sound.h"
+#include "player/movies/ffmpeg_handles.h"
+#include "player/movies/ffmpeg_versions.h"
+#include "player/movies/frame_rate.h"
 
 extern "C" {
 #include <libavutil/opt.h>

@@ -1,6 +1,6 @@
-#include "player/media/movie_ending.h"
+#include "player/movies/movie_ending.h"
 
-#include "player/media/movie_file.h"
+#include "player/movies/movie_file.h"
 
 #include <algorithm>
 #include <cstdint>

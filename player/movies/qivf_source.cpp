@@ -1,7 +1,7 @@
-#include "player/media/qivf_source.h"
+#include "player/movies/qivf_source.h"
 
 #include "platform/file.h"
-#include "player/media/ffmpeg_handles.h"
+#include "player/movies/ffmpeg_handles.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,4 +1,4 @@
-#include "player/media/frame_rate.h"
+#include "player/movies/frame_rate.h"
 
 #include <gtest/gtest.h>
 

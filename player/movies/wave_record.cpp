@@ -1,4 +1,4 @@
-#include "player/media/wave_record.h"
+#include "player/movies/wave_record.h"
 
 #include <vector>
 

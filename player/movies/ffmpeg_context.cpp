@@ -1,15 +1,15 @@
-#include "player/media/ffmpeg_context.h"
+#include "player/movies/ffmpeg_context.h"
 
 #include "platform/system.h"
 #include "player/base/exceptions.h"
 #include "player/base/memory_load.h"
-#include "player/media/ffmpeg_handles.h"
-#include "player/media/ffmpeg_pictures.h"
-#include "player/media/ffmpeg_sound.h"
-#include "player/media/ffmpeg_versions.h"
-#include "player/media/movie_ending.h"
-#include "player/media/movie_file.h"
-#include "player/media/movie_length.h"
+#include "player/movies/ffmpeg_handles.h"
+#include "player/movies/ffmpeg_pictures.h"
+#include "player/movies/ffmpeg_sound.h"
+#include "player/movies/ffmpeg_versions.h"
+#include "player/movies/movie_ending.h"
+#include "player/movies/movie_file.h"
+#include "player/movies/movie_length.h"
 
 #include <algorithm>
 #include <array>

@@ -1,4 +1,4 @@
-#include "player/media/wave_context.h"
+#include "player/movies/wave_context.h"
 
 #include "platform/thread.h"
 #include "player/base/block_memory.h"

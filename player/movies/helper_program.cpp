@@ -1,4 +1,4 @@
-#include "player/media/helper_program.h"
+#include "player/movies/helper_program.h"
 
 #include "platform/system.h"
 #include "player/base/app_folders.h"

@@ -1,7 +1,7 @@
-#include "player/media/ffmpeg_handles.h"
+#include "player/movies/ffmpeg_handles.h"
 
 #include "platform/path.h"
-#include "player/media/movie_file.h"
+#include "player/movies/movie_file.h"
 
 #include <algorithm>
 #include <cerrno>

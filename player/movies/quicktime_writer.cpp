@@ -1,9 +1,9 @@
-#include "player/media/quicktime_writer.h"
+#include "player/movies/quicktime_writer.h"
 
 #include "platform/path.h"
 #include "player/image/image_record.h"
-#include "player/media/helper_program.h"
-#include "player/media/wave_record.h"
+#include "player/movies/helper_program.h"
+#include "player/movies/wave_record.h"
 
 #include <cerrno>
 #include <exception>

@@ -1,4 +1,4 @@
-#include "player/media/audio_output.h"
+#include "player/movies/audio_output.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "player/formats/qivf.h"
-#include "player/media/wave_context.h"
+#include "player/movies/wave_context.h"
 
 #include <map>
 #include <memory>

@@ -1,8 +1,8 @@
-#include "player/media/ffmpeg_pictures.h"
+#include "player/movies/ffmpeg_pictures.h"
 
 #include "player/base/parallel.h"
 #include "player/image/packed_rows.h"
-#include "player/media/ffmpeg_handles.h"
+#include "player/movies/ffmpeg_handles.h"
 
 extern "C" {
 #include <libavutil/display.h>

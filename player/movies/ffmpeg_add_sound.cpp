@@ -1,7 +1,7 @@
-#include "player/media/ffmpeg_add_sound.h"
+#include "player/movies/ffmpeg_add_sound.h"
 
 #include "platform/replace_file.h"
-#include "player/media/ffmpeg_handles.h"
+#include "player/movies/ffmpeg_handles.h"
 
 #include <algorithm>
 #include <cstring>

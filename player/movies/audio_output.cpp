@@ -1,7 +1,7 @@
-#include "player/media/audio_output.h"
+#include "player/movies/audio_output.h"
 
 #include "platform/system.h"
-#include "player/media/wave_context.h"
+#include "player/movies/wave_context.h"
 
 #include <alsa/asoundlib.h>
 #include <pulse/simple.h>

@@ -1,6 +1,6 @@
-#include "player/media/frame_rate.h"
+#include "player/movies/frame_rate.h"
 
-#include "player/media/wave_context.h"
+#include "player/movies/wave_context.h"
 
 extern "C" {
 #include <libavutil/mathematics.h>

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "player/image/image.h"
-#include "player/media/helper_program.h"
-#include "player/media/wave_context.h"
+#include "player/movies/helper_program.h"
+#include "player/movies/wave_context.h"
 
 #include <cstdint>
 #include <memory>

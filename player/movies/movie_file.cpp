@@ -1,4 +1,4 @@
-#include "player/media/movie_file.h"
+#include "player/movies/movie_file.h"
 
 #include <algorithm>
 #include <cerrno>

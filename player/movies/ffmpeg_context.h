@@ -1,7 +1,7 @@
 #pragma once
 
 #include "player/image/image.h"
-#include "player/media/wave_context.h"
+#include "player/movies/wave_context.h"
 
 #include <cstdint>
 #include <memory>

@@ -1,8 +1,8 @@
-#include "player/media/quicktime_reader.h"
+#include "player/movies/quicktime_reader.h"
 
 #include "platform/system.h"
 #include "player/image/image_record.h"
-#include "player/media/wave_record.h"
+#include "player/movies/wave_record.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "player/media/picture_memory.h"
+#include "player/movies/picture_memory.h"
 
 extern "C" {
 #include <libavcodec/avcodec.h>

@@ -1,6 +1,6 @@
-#include "player/media/ffmpeg_sound.h"
+#include "player/movies/ffmpeg_sound.h"
 
-#include "player/media/ffmpeg_handles.h"
+#include "player/movies/ffmpeg_handles.h"
 
 #include <algorithm>
 #include <cmath>

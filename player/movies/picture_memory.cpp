@@ -1,4 +1,4 @@
-#include "player/media/picture_memory.h"
+#include "player/movies/picture_memory.h"
 
 #include "platform/system.h"
 

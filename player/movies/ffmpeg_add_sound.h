@@ -1,6 +1,6 @@
 #pragma once
 
-#include "player/media/wave_context.h"
+#include "player/movies/wave_context.h"
 
 #include <span>
 #include <string>

@@ -1,5 +1,5 @@
 #include "player/base/exceptions.h"
-#include "player/media/wave_context.h"
+#include "player/movies/wave_context.h"
 #include "tests/scratch_folder.h"
 
 #include <gmock/gmock.h>

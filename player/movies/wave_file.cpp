@@ -1,5 +1,5 @@
 #include "player/base/streams.h"
-#include "player/media/wave_context.h"
+#include "player/movies/wave_context.h"
 
 #include <algorithm>
 #include <array>

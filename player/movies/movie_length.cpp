@@ -1,6 +1,6 @@
-#include "player/media/movie_length.h"
+#include "player/movies/movie_length.h"
 
-#include "player/media/ffmpeg_handles.h"
+#include "player/movies/ffmpeg_handles.h"
 
 extern "C" {
 #include <libavutil/avstring.h>
