@@ -191,6 +191,8 @@ class Packing(InstallerTest):
                  'Is "Directory" meant?'),
                 ("<PostInstall Spec", '<Shown><Trigger EvaluateOn="Start" Type="UI" Value="updte"/></Shown><PostInstall Spec',
                  'Is "update" meant?'),
+                ('Text x="145" y="90"', 'Text HAlign="center" x="145" y="90"', '"center" means nothing as HAlign of <Text>'),
+                ('Text x="145" y="90"', 'Text Details="center;bold" x="145" y="90"', ""),
                 ("'[ACCEPTED]'=='1'", "'[ACCEPTD]'=='1'", "Nobody sets the variable ACCEPTD"),
                 ("'[ACCEPTED]'=='1'", "[ACCEPTED]=1", "EnableCondition of <Button> is no condition"),
                 ("'[ACCEPTED]'=='1'", "1==1" + " " * 508, "EnableCondition of <Button> has more than 511 bytes"),

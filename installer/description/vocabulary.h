@@ -27,8 +27,9 @@ struct KnownElement {
 
 namespace vocabulary {
 
-constexpr std::string_view layout = "x y w h FontSize FontWeight::Light|Normal|Bold HAlign:left|right|center "
-                                    "VAlign:top|bottom|center BkgColour FgColour";
+constexpr std::string_view layout = "x y w h HAlign:left|right VAlign:top|bottom";
+constexpr std::string_view layoutAndFont =
+    "x y w h HAlign:left|right VAlign:top|bottom FontSize FontWeight::Light|Normal|Bold";
 constexpr std::string_view page =
     "w h Condition? AutoCondition? BkgColour FgColour Retain InstallerAlias UseMainProgress? "
     "Special!1|BadFinish|HasSubDialogs|AutoNext|Finish|WeakCondition|Busy|Automated|NoCaption";
@@ -51,8 +52,8 @@ constexpr KnownElement elements[] = {
     {"ProductDesc", "AbortMessages"},
     {"AbortMessages", "Cancel AbortInstall AbortBusy", "Skip?"},
     {"ProductDesc", "LegacyApplication", "Condition?"},
-    {"ProductDesc page", "ExternalLegacyApplication",
-     "Details::x86|substring Publisher Arguments Condition?"},
+    {"ProductDesc", "ExternalLegacyApplication", "Details::x86|substring Publisher"},
+    {"page", "ExternalLegacyApplication", "Details::x86|substring Publisher Arguments Condition?"},
 
     // How it is removed, and what the installer does besides
     {"Installation", "Uninstall GlobalSettings"},
@@ -136,7 +137,7 @@ constexpr KnownElement elements[] = {
 
     // Pages. Those named here do something
     {"", "Dialogs UninstallDialogs", "", "", "pages"},
-    {"", "ExitConfirmation", "", page, "page"},
+    {"", "ExitConfirmation", "", "", "page"},
     {"pages",
      "Uninstall CopyProgress RevertInstallation RevertUninstallation InstallationCleanup EmbeddedInstall "
      "MtllibDownload PreUninstall ExternalUninstall RegisterApplication UnregisterApplication CleanupDetails "
@@ -146,25 +147,31 @@ constexpr KnownElement elements[] = {
     {"page", "SubDialogs", "", "", "pages"},
     {"page", "TaskList"},
     {"TaskList", "*", task},
-    {"page", "Text Image HLine RichEditText Progress List TaskLB Border SlideShow HtmlEditText PlainEditText",
-     "Name~Overall|Destination|OverallProgTitle|Destfilelist|TaskList "
-     "Details:ZantorMarkdown|IgnoreQuiet|font-size|HAlign|TAlign|size|width|height Condition?",
-     layout},
+    {"page", "Text",
+     "Name~Destination|OverallProgTitle Details:left|center|right|bold|italics BkgColour FgColour Condition?",
+     layoutAndFont},
+    {"page", "HtmlEditText",
+     "Name Details:ZantorMarkdown|IgnoreQuiet|font-size|HAlign|TAlign BkgColour FgColour Condition?", layout},
+    {"page", "RichEditText PlainEditText",
+     "Name Details:ZantorMarkdown|IgnoreQuiet|font-size BkgColour FgColour Condition?", layout},
+    {"page", "Image SlideShow",
+     "Name x y w h HAlign:left|right|center VAlign:top|bottom|center BkgColour Condition?"},
+    {"page", "TaskLB", "Name~TaskList Details::size|width|height BkgColour Condition?", layout},
+    {"page", "HLine Border Progress List", "Name~Overall|Destfilelist BkgColour FgColour Condition?", layout},
     {"page", "Field",
      ".= Label Tooltip Description Content Condition? Enable| ValidationVariable= AlignPositionX "
      "Style:horizontal|vertical|allow_empty LabelColour InputBkgColour InputFgColour ButtonBkgColour "
      "ButtonFgColour InvalidBkgColour InvalidFgColour "
      "Type!Directory|CheckBox|RadioButtons|InstallParameter|EditBox|Password|DiskSpace|TextWithLinks",
-     layout},
+     layoutAndFont},
     {"page", "Button",
      "Name:Next|Back|Cancel|Help|Customize|Express DialogShift Condition? EnableCondition? Disableable "
-     "Default "
-     "LinkStyle Style::Exit|Iconize|Back ActiveBkgColour ActiveFgColour Action",
-     layout},
+     "Default LinkStyle Style::Exit|Iconize|Back BkgColour FgColour ActiveBkgColour ActiveFgColour Action",
+     layoutAndFont},
     {"page", "Trigger", "UpdateList:Controls|Fields|Tasks|Buttons", trigger},
     {"page", "TestUsb", "VID PID Condition?"},
     {"page", "TestApp", "Directory/ Condition?"},
-    {"page", "TerminateApp", "Directory/ Service Condition?"},
+    {"page", "TerminateApp", "Directory/ Service:true Condition?"},
     {"page", "TerminateSequence", "Directory/ Condition? .#"},
 };
 

@@ -175,7 +175,7 @@ wxWindow* createTextView(MainFrame& frame, const DialogControlRecord& record, in
     TUtils::CharStringArray details;
     TUtils::splitString(record.details.c_str(), ';', details);
     for (const TUtils::CharString& detail : details) {
-        const auto is = [&](std::string_view name) { return TUtils::sameIgnoringCase(detail.view(), name); };
+        const auto is = [&](Word name) { return TUtils::sameIgnoringCase(detail.view(), name); };
         if (is("center")) style |= wxALIGN_CENTRE_HORIZONTAL;
         if (is("right")) style |= wxALIGN_RIGHT;
         isBold |= is("bold");
