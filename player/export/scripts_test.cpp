@@ -133,6 +133,17 @@ TEST(AfterEffectsScript, ImportsFilesAndMakesPlaceholders)
         EXPECT_THAT(text, HasSubstr(part));
 }
 
+TEST(BothScripts, LeaveABypassedGradeOff)
+{
+    jiv::state state;
+    state.insert_layer_at(0, sequence("s.???.exr", {"s.101.exr", "s.102.exr"}));
+    img::transfer& grade = state.layer_at(0).tf;
+    grade.set_exposure(1, 100);
+    grade.set_disable_cc(true);
+    EXPECT_THAT(after_effects_script(state), HasSubstr("layer.effectsActive = false;\n"));
+    EXPECT_THAT(nuke_script(state), HasSubstr(" disable true\n}\n"));
+}
+
 TEST(AfterEffectsScript, PlaysMoviesAsFastAsTheComposition)
 {
     using kind = ti_source_type;
