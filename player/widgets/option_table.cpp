@@ -162,10 +162,11 @@ std::string server_url()
 void show_server_menu()
 {
     const std::u16string url = utf8_to_wide(server_url());
-    jiv::shell.show_menu(
-        {{format_message(translate("opt_http_copy_url"), url), [url] { clipboard_put_text(url); }},
-         {format_message(translate("opt_http_open_in_browser"), url),
-          [] { open_url_in_shell(server_url()); }}});
+    jiv::shell.show_menu({{.text = format_message(translate("opt_http_copy_url"), url),
+                           .action = [url] { clipboard_put_text(url); }},
+                          {.text = format_message(translate("opt_http_open_in_browser"), url),
+                           .action = [] { open_url_in_shell(server_url()); },
+                           .enabled = jiv::shell.http_is_listening()}});
 }
 
 const option_button::entry server{
