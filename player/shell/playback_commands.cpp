@@ -52,6 +52,6 @@ void register_playback_commands()
         {"toggle_disable_caching_globally", "Disable/enable caching", &state::toggle_disable_caching, always,
          &state::caching_disabled},
         {"preload_all_layers", "Preload all layers into cache", &state::preload_all_layers,
-         [](state& s) { return s.layer_count() > 0; }},
+         [](state& s) { return !s.caching_disabled() && s.layer_count() > 0; }},
     });
 }
