@@ -84,6 +84,7 @@ class NameCheck
     void checkPlace(const DescriptionElement& element, const KnownAttribute& attribute,
                     const std::string& text);
     void checkPort(const DescriptionElement& element);
+    void checkShortcut(const DescriptionElement& element);
     void checkCreatedFile(const DescriptionElement& element);
     void checkTrigger(const DescriptionElement& element);
     void checkMarkdown(const DescriptionElement& element);
@@ -209,13 +210,8 @@ void NameCheck::check(const DescriptionElement& element, std::string_view place,
         warn(element, "The variables of <" + std::string(element.name()) +
                           "> stay as they are: it needs Expand=\"1\"");
     if (element.is("Port") && place == "Firewall" && *element.text()) checkPort(element);
-    if (place == "Shortcuts")
-        for (const char* path : {element.get("Target"), element.get("IconPath")})
-            if (path) checkOpened(element, path, false);
+    if (place == "Shortcuts") checkShortcut(element);
     if (place == "ModifyFiles") checkOpened(element, element.text(), false);
-    if (place == "Shortcuts" && isType(element, "Symlink"))
-        object(element,
-               "A Symlink can't be installed. Let PostInstall run ln, and PreUninstall remove the link");
     if (vocabulary::has("HtmlEditText RichEditText", element.name(), " ", " ")) checkMarkdown(element);
     if (isType(element, "InstallParameter"))
         checkWord(element, "Content", element.get("Content"), vocabulary::shownAnswers);
@@ -383,6 +379,18 @@ void NameCheck::checkPort(const DescriptionElement& element)
     if (port < 1 || port > last)
         object(element, "Port of <Port> is no number from 1 to " + std::to_string(last) + ": " +
                             (element.get("Port") ? element.get("Port") : ""));
+}
+
+void NameCheck::checkShortcut(const DescriptionElement& element)
+{
+    for (const char* path : {element.get("Target"), element.get("IconPath")})
+        if (path) checkOpened(element, path, false);
+    const std::string name = element.text(), folder = element.get("Dest") ? element.get("Dest") : "";
+    if (folder.ends_with("/share/applications") && !name.ends_with(".desktop"))
+        warn(element, "Menus don't show \"" + name + "\": its name has to end in .desktop");
+    if (isType(element, "Symlink"))
+        object(element,
+               "A Symlink can't be installed. Let PostInstall run ln, and PreUninstall remove the link");
 }
 
 // A condition may keep it away, or the file is missing.
