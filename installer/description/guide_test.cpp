@@ -62,7 +62,7 @@ Names namesInCode()
 TEST(Guide, HasEachNameOfTheLanguage)
 {
     constexpr std::string_view leftOut =
-        "Application AsRoot ChangeOwner Desc ErrorOutput EvalDlg HKEY_CLASSES_ROOT HKEY_USERS "
+        "Application AsRoot ChangeOwner Desc ErrorOutput EvalDlg false HKEY_CLASSES_ROOT HKEY_USERS "
         "INSTALLER_BINARY_NAME Literal OPERATING_SYSTEM Set Static Symlink SystemErrorHandling "
         "WX_PORT all left top vertical x86";
     const Names told = namesInGuide();

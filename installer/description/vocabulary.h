@@ -157,7 +157,8 @@ constexpr KnownElement elements[] = {
     {"page", "Image SlideShow",
      "Name x y w h HAlign:left|right|center VAlign:top|bottom|center BkgColour Condition?"},
     {"page", "TaskLB", "Name~TaskList Details::size|width|height BkgColour Condition?", layout},
-    {"page", "HLine Border Progress List", "Name~Overall|Destfilelist BkgColour FgColour Condition?", layout},
+    {"page", "HLine", "Name FgColour Condition?", layout},
+    {"page", "Border Progress List", "Name~Overall|Destfilelist BkgColour FgColour Condition?", layout},
     {"page", "Field",
      ".= Label Tooltip Description Content Condition? Enable| ValidationVariable= AlignPositionX "
      "Style:horizontal|vertical|allow_empty LabelColour InputBkgColour InputFgColour ButtonBkgColour "
@@ -171,7 +172,7 @@ constexpr KnownElement elements[] = {
     {"page", "Trigger", "UpdateList:Controls|Fields|Tasks|Buttons", trigger},
     {"page", "TestUsb", "VID PID Condition?"},
     {"page", "TestApp", "Directory/ Condition?"},
-    {"page", "TerminateApp", "Directory/ Service:true Condition?"},
+    {"page", "TerminateApp", "Directory/ Service:true|false Condition?"},
     {"page", "TerminateSequence", "Directory/ Condition? .#"},
 };
 
