@@ -200,7 +200,7 @@ class Packing(InstallerTest):
                 ("<InstallLogFile>[DIR]", "<InstallLogFile>$DIR", "where variables are [NAME]"),
                 ('FileName="[HOST_INI]"', 'FileName="~/host.ini"', "The user's folder is [$HOME]"),
                 ('<Add Type="Uninstall" Dest="[MENU]"', '<Add Type="Uninstall" Dest="menu"', "begins neither with / nor"),
-                ('"[MENU]">Remove Sample Template.desktop', '"/usr/share/applications">Remove it', 'Menus don\'t show "Remove it"'),
+                ('"[MENU]">Remove Sample Template.desktop', '"[MENU]">Remove it', 'Menus don\'t show "Remove it"'),
                 ('Target="[DIR]/tool" D', 'Target="$DIR/tool" D', "where variables are [NAME]"),
                 ('Value="[DIR]/settings.conf"', 'Value="$DIR/settings.conf"', "where variables are [NAME]"),
                 ('Port="8123"', 'Port="876500"', "no number from 1 to 65535"),

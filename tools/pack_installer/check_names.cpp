@@ -105,6 +105,7 @@ class NameCheck
     bool namesVariable(std::string_view text) const;
     bool isOfPart(std::string_view variable) const; // "alias/NAME"
 
+    bool isMenu(std::string folder) const;
     bool isOptional(const DescriptionElement& element) const;
     // Fails wherever the element counts. It may count nowhere if that depends on something.
     void object(const DescriptionElement& element, const std::string& text, bool isSure = true)
@@ -385,12 +386,21 @@ void NameCheck::checkShortcut(const DescriptionElement& element)
 {
     for (const char* path : {element.get("Target"), element.get("IconPath")})
         if (path) checkOpened(element, path, false);
-    const std::string name = element.text(), folder = element.get("Dest") ? element.get("Dest") : "";
-    if (folder.ends_with("/share/applications") && !name.ends_with(".desktop"))
-        warn(element, "Menus don't show \"" + name + "\": its name has to end in .desktop");
+    const std::string_view name = element.text();
+    const bool isEntry = name.ends_with(".desktop") || name.ends_with(']'); // a variable may hold its end
+    if (!isEntry && isMenu(element.get("Dest") ? element.get("Dest") : ""))
+        warn(element, "Menus don't show \"" + std::string(name) + "\": its name has to end in .desktop");
     if (isType(element, "Symlink"))
         object(element,
                "A Symlink can't be installed. Let PostInstall run ln, and PreUninstall remove the link");
+}
+
+// Of a variable, what it is at first counts.
+bool NameCheck::isMenu(std::string folder) const
+{
+    for (const DescriptionElement& value : reader_.description.all("Value"))
+        if (value.get("Name") && folder == '[' + std::string(value.get("Name")) + ']') folder = value.text();
+    return (folder + '/').find("/share/applications/") != folder.npos;
 }
 
 // A condition may keep it away, or the file is missing.
