@@ -1,5 +1,6 @@
 """Compositions come back as they were, whatever came in between; settings and recent files last."""
 
+import os
 import resource
 import signal
 import subprocess
@@ -142,6 +143,19 @@ class Window(PlayerTest):
         window.close()
         self.assertEqual(player.wait(), 0)
         self.assertEqual(len(list((self.folder / ".zantorplayer/unsaved").glob("*_a.zplcomp"))), 1)
+
+    def test_a_disk_that_hangs_costs_no_work(self):
+        os.mkfifo(self.folder / "full.zplcomp")  # keeps everybody waiting who writes
+        full = os.open(self.folder / "full.zplcomp", os.O_RDWR | os.O_NONBLOCK)
+        self.addCleanup(os.close, full)
+        os.write(full, bytes(1 << 20))
+        player = self.start_player("--new_text_layer=9,9,25", "--transient")
+        window = player.window()
+        self.run_player("--attach", "--save_composition_as=full.zplcomp")
+        player.window("^Waiting$").key("Escape")
+        window.close()
+        self.assertEqual(player.wait(), 0)
+        self.assertEqual(len(list((self.folder / ".zantorplayer/unsaved").glob("*_unnamed.zplcomp"))), 1)
 
     def test_work_outlives_the_display(self):
         self.screen_size = "1280x800"  # a screen that nobody else needs

@@ -1,8 +1,12 @@
 #pragma once
 
+#include <chrono>
+#include <future>
+#include <memory>
 #include <stdexcept>
 #include <system_error>
 #include <thread>
+#include <type_traits>
 #include <utility>
 
 namespace lib {
@@ -28,5 +32,26 @@ class thread
   private:
     std::thread thread_;
 };
+
+// Begins work that a disk may keep waiting for ever; where there are too many threads already, it is done
+// here. Nobody has to wait for the answer, so the work holds all that it needs.
+template <class Work>
+auto begin_aside(Work work)
+{
+    const auto task = std::make_shared<std::packaged_task<std::invoke_result_t<Work&>()>>(std::move(work));
+    auto coming = task->get_future();
+    try {
+        thread([task] { (*task)(); }).detach();
+    } catch (const std::exception&) {
+        (*task)();
+    }
+    return coming;
+}
+
+template <class Future>
+bool is_there(const Future& coming, int ms)
+{
+    return coming.wait_for(std::chrono::milliseconds(ms)) == std::future_status::ready;
+}
 
 } // namespace lib

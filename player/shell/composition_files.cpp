@@ -1,7 +1,9 @@
 #include "player/shell/composition_files.h"
 
+#include "platform/system.h"
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
+#include "player/base/thread.h"
 #include "player/document/shell_services.h"
 #include "player/document/state.h"
 #include "player/media/preload.h"
@@ -17,108 +19,118 @@
 #include "player/shell/workspace.h"
 #include "player/widgets/shown_messages.h"
 
-#include <atomic>
 #include <exception>
+#include <future>
+#include <map>
 #include <memory>
 #include <stdexcept>
-#include <system_error>
-#include <thread>
+#include <utility>
 
 namespace {
 
 // What the composition was opened from or saved as, also without a name for it.
 std::string origin;
 
+// Nobody waits with unsaved work for a server that hangs: it will have the file.
+bool has_lost_origin()
+{
+    constexpr int patience = 1000;
+    if (origin.empty()) return false;
+    std::future<bool> gone = lib::begin_aside([file = origin] { return !is_regular_file(file); });
+    return lib::is_there(gone, patience) && gone.get();
+}
+
 void keep_in_unsaved_folder()
 {
     // The oldest file there makes room for a new one, also when that is written to open this one.
-    const bool is_gone = !origin.empty() && !is_regular_file(origin);
     const std::string kept =
-        autosave_unsaved_composition(jiv::document(), current_composition_path(), is_gone);
+        autosave_unsaved_composition(jiv::document(), current_composition_path(), has_lost_origin());
     if (is_regular_file(kept)) origin = kept;
 }
 
-// Writes a copy of the composition, which may change meanwhile.
-class background_save
-{
-  public:
-    background_save(const std::string& path, const jiv::state& document, bool wait)
-        : path_(path), copy_(document)
-    {
-        try {
-            if (!wait) thread_ = std::thread([this] { write(); });
-        } catch (const std::system_error&) { // too many threads
-        }
-        if (!thread_.joinable()) write();
-    }
-    ~background_save()
-    {
-        if (thread_.joinable()) thread_.join();
-    }
-    background_save(const background_save&) = delete;
-    background_save& operator=(const background_save&) = delete;
-
-    bool is_done() const { return done_; }
-    bool finish(); // false when the composition isn't saved
-
-  private:
-    void write();
-
-    std::string path_;
-    jiv::state copy_;
-    std::uint64_t hash_ = 0;
-    std::exception_ptr error_;
-    std::atomic<bool> done_ = false;
-    std::thread thread_;
+// A copy of the composition on its way to the disk.
+struct background_save {
+    std::string path;
+    jiv::state copy;
+    std::shared_future<std::uint64_t> hash; // of the copy, once it's saved
+    std::int64_t begun = platform::clock_ms();
+    bool is_kept = false; // in the unsaved folder, too
+    bool is_saved = false;
 };
 
-void background_save::write()
+std::shared_ptr<background_save> current_save;
+// The last one for each path that the user has given up. It may still arrive, but not after later ones.
+std::map<std::string, std::shared_future<std::uint64_t>> given_up;
+
+std::shared_ptr<background_save> begin_save(const std::string& path)
 {
-    try {
-        write_composition_stream(path_, {&copy_}, "zantorplayer.composition");
-        hash_ = copy_.composition_hash();
-    } catch (...) {
-        error_ = std::current_exception();
-    }
-    done_ = true;
-    wake();
+    const auto save = std::make_shared<background_save>(path, jiv::document());
+    save->hash = lib::begin_aside([save, earlier = given_up[path]] {
+        if (earlier.valid()) earlier.wait();
+        write_composition_stream(save->path, {&save->copy}, "zantorplayer.composition");
+        return save->copy.composition_hash();
+    });
+    return save;
 }
 
-// Waits for the end and draws the conclusions.
-bool background_save::finish()
+// Draws the conclusions, unless the window's heart has done so while a dialog was open.
+bool conclude(background_save& save)
 {
-    if (thread_.joinable()) thread_.join();
+    if (current_save.get() != &save) return save.is_saved;
+    const auto held = std::exchange(current_save, nullptr);
+    const std::string& path = save.path;
+    std::uint64_t hash = 0;
     try {
-        if (error_) std::rethrow_exception(error_);
-    } catch (...) {
-        report_current_exception(path_);
+        hash = save.hash.get();
+    } catch (const std::exception&) {
+        report_current_exception(path);
         note_failed_file();
         return false;
     }
-    const std::vector<std::string> incomplete = layers_without_media(path_, copy_);
+    const std::vector<std::string> incomplete = layers_without_media(path, save.copy);
     for (const std::string& layer : incomplete)
         command_printf("\"%s\": XML files can't hold the pictures or the sound of layer \"%s\"\n",
-                       path_.c_str(), layer.c_str());
+                       path.c_str(), layer.c_str());
     if (incomplete.empty()) {
-        jiv::document().saved_composition_hash_ = hash_;
-        jiv::document().opened_work_ = copy_.work();
+        jiv::document().saved_composition_hash_ = hash;
+        jiv::document().opened_work_ = save.copy.work();
     } else
         note_failed_file();
-    origin = path_;
-    set_current_composition_path(path_);
-    add_recent_entry("open", path_, 0);
-    return incomplete.empty();
+    origin = path;
+    set_current_composition_path(path);
+    add_recent_entry("open", path, 0);
+    return save.is_saved = incomplete.empty();
 }
 
-std::unique_ptr<background_save> current_save;
+// Who ends a player by force whose disk hangs finds the work on their own machine.
+void keep_meanwhile(background_save& save)
+{
+    if (!std::exchange(save.is_kept, true)) report_lines(keep_unsaved_work());
+}
+
+bool give_up(background_save& save)
+{
+    if (current_save.get() != &save) return save.is_saved;
+    keep_meanwhile(save);
+    given_up[save.path] = save.hash;
+    current_save = nullptr;
+    command_printf("\"%s\": Not saved: its disk doesn't answer\n", save.path.c_str());
+    note_failed_file();
+    return false;
+}
+
+constexpr int patience = 2000; // in milliseconds; most disks take a composition in a moment
 
 // At every beat of the window.
 bool look_after_save()
 {
-    if (current_save && current_save->is_done()) {
-        const command_messages_shown messages;
-        wait_for_saving();
-    }
+    const auto save = current_save;
+    if (!save) return false;
+    const command_messages_shown messages;
+    if (lib::is_there(save->hash, 0))
+        conclude(*save);
+    else if (platform::clock_ms() - save->begun > patience)
+        keep_meanwhile(*save);
     return false;
 }
 
@@ -199,9 +211,8 @@ bool open_composition_unnamed(const std::string& path)
 void save_composition_as(const std::string& path)
 {
     wait_for_saving();
-    const bool wait = !main_window() || is_command_line_running();
-    current_save = std::make_unique<background_save>(full_path(path), jiv::document(), wait);
-    if (wait) {
+    current_save = begin_save(full_path(path));
+    if (!main_window() || is_command_line_running()) {
         wait_for_saving();
         return;
     }
@@ -215,10 +226,30 @@ void save_composition()
     save_composition_as(current_composition_path());
 }
 
+bool is_saving()
+{
+    return current_save != nullptr;
+}
+
 bool wait_for_saving()
 {
-    const auto save = std::move(current_save);
-    return !save || save->finish();
+    const auto save = current_save;
+    if (!save) return true;
+    const auto wait = [&](int ms) { return lib::is_there(save->hash, ms); };
+    if (!jiv::shell.await_disk)
+        save->hash.wait();
+    else if (!jiv::shell.await_disk(save->path, wait))
+        return give_up(*save);
+    return conclude(*save);
+}
+
+bool end_saving()
+{
+    const auto save = current_save;
+    if (!save) return true;
+    if (lib::is_there(save->hash, patience)) return conclude(*save);
+    keep_meanwhile(*save);
+    return lib::is_there(save->hash, 4 * patience) ? conclude(*save) : give_up(*save);
 }
 
 bool discard_composition(bool autosave)

@@ -19,10 +19,14 @@ bool open_composition_unnamed(const std::string& path);
 void open_stored_source(track_info& layer);
 
 // The file is replaced whole, and only then the composition counts as saved. While there is a window it
-// doesn't wait for that; a command line does.
+// doesn't wait for that; a command line does. While its disk hangs, the composition is in the unsaved folder.
 void save_composition_as(const std::string& path);
 void save_composition(); // throws when it has no file yet
-bool wait_for_saving();  // false when that has failed, which has been reported
+bool is_saving();
+// These return false when that has failed, which has been reported. The first one lets the window live, and
+// its user may give up. The second one is for a player that has to end: it takes a few seconds at most.
+bool wait_for_saving();
+bool end_saving();
 
 // Goes on with an empty composition. What nobody has saved goes into the unsaved folder before, if `autosave`
 // is set. Where that fails, whoever works in the window is asked; false, and no change, unless they allow it.

@@ -51,7 +51,7 @@ bool exit_flag = false;
 bool keep_work_unasked()
 {
     const command_messages_on messages;
-    const bool is_saved = wait_for_saving();
+    const bool is_saved = end_saving();
     const message_lines loss = keep_unsaved_work();
     report_lines(loss);
     return is_saved && loss.empty();
@@ -96,7 +96,7 @@ class player_window final : public QWidget
     void prepare_session_end(QSessionManager& session)
     {
         const command_messages_shown messages;
-        const bool is_saved = wait_for_saving();
+        const bool is_saved = end_saving();
         if (is_saved && keep_unsaved_work().empty()) return;
         session.allowsErrorInteraction(); // waits for the desktop, which mustn't wait for our question
         session.cancel();
@@ -122,8 +122,7 @@ class player_window final : public QWidget
     bool may_close()
     {
         const command_messages_shown messages;
-        if (!wait_for_saving()) return false; // who has just pressed Ctrl+S believes that it's saved
-        if (!progress_dialog_open() && keep_unsaved_work().empty()) return true;
+        if (!is_saving() && !progress_dialog_open() && keep_unsaved_work().empty()) return true;
         ask_to_close();
         return false;
     }
@@ -132,7 +131,9 @@ class player_window final : public QWidget
     {
         if (std::exchange(is_asking_, true)) return;
         QTimer::singleShot(0, this, [this] {
-            may_lose_ = may_give_up_export() &&
+            const command_messages_shown messages;
+            // Who has just pressed Ctrl+S believes that it's saved.
+            may_lose_ = wait_for_saving() && may_give_up_export() &&
                         may_lose_changes(keep_unsaved_work().shown, u"Close the player and lose them?");
             if (may_lose_) request_exit();
             may_lose_ = is_asking_ = false;
