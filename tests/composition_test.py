@@ -145,14 +145,17 @@ class Window(PlayerTest):
         self.assertEqual(len(list((self.folder / ".zantorplayer/unsaved").glob("*_a.zplcomp"))), 1)
 
     def test_a_disk_that_hangs_costs_no_work(self):
-        os.mkfifo(self.folder / "full.zplcomp")  # keeps everybody waiting who writes
+        # Pipes keep everybody waiting: one has no room, the other one brings nothing.
+        for name in ("full.zplcomp", "empty.zplcomp"):
+            os.mkfifo(self.folder / name)
         full = os.open(self.folder / "full.zplcomp", os.O_RDWR | os.O_NONBLOCK)
         self.addCleanup(os.close, full)
         os.write(full, bytes(1 << 20))
         player = self.start_player("--new_text_layer=9,9,25", "--transient")
         window = player.window()
-        self.run_player("--attach", "--save_composition_as=full.zplcomp")
-        player.window("^Waiting$").key("Escape")
+        for command in ("--save_composition_as=full.zplcomp", "--open_composition=empty.zplcomp"):
+            self.run_player("--attach", command)
+            player.window("^Waiting$").key("Escape")
         window.close()
         self.assertEqual(player.wait(), 0)
         self.assertEqual(len(list((self.folder / ".zantorplayer/unsaved").glob("*_unnamed.zplcomp"))), 1)

@@ -4,44 +4,33 @@
 #include "player/base/thread.h"
 #include "player/document/shell_services.h"
 
-#include <chrono>
-#include <future>
-#include <optional>
+#include <memory>
 #include <utility>
 
-namespace {
-
-struct opening_result {
-    std::optional<track_info> layer; // when it could be opened
-    message_lines messages;
-};
-
-opening_result open_aside(track_info layer, const std::function<bool(track_info&)>& open)
+bool work_patiently(const std::string& path, std::function<bool()> work)
 {
-    const command_messages_kept told;
-    opening_result result;
-    if (open(layer)) result.layer = std::move(layer);
-    result.messages = told.lines;
-    return result;
-}
+    if (!jiv::shell.await_disk) return work();
+    struct outcome {
+        bool is_done;
+        message_lines messages;
+    };
+    std::future<outcome> coming = lib::begin_aside([work = std::move(work)]() -> outcome {
+        const command_messages_kept told;
+        const bool is_done = work();
+        return {is_done, told.lines};
+    });
+    const auto wait = [&](int ms) { return lib::is_there(coming, ms); };
+    if (!jiv::shell.await_disk(path, wait)) return false;
 
-} // namespace
+    const outcome result = coming.get();
+    if (!result.messages.empty()) report_lines(result.messages);
+    return result.is_done;
+}
 
 bool open_patiently(track_info& layer, const std::string& path, std::function<bool(track_info&)> open)
 {
-    if (!jiv::shell.await_disk) return open(layer);
-    std::packaged_task<opening_result()> work(
-        [layer, open = std::move(open)] { return open_aside(layer, open); });
-    std::future<opening_result> coming = work.get_future();
-    lib::thread(std::move(work)).detach();
-    const auto wait = [&](int ms) {
-        return coming.wait_for(std::chrono::milliseconds(ms)) == std::future_status::ready;
-    };
-    if (!jiv::shell.await_disk(path, wait)) return false;
-
-    opening_result result = coming.get();
-    if (!result.messages.empty()) report_lines(result.messages);
-    if (!result.layer) return false;
-    layer = std::move(*result.layer);
+    const auto opened = std::make_shared<track_info>(layer);
+    if (!work_patiently(path, [opened, open = std::move(open)] { return open(*opened); })) return false;
+    layer = std::move(*opened);
     return true;
 }

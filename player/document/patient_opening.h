@@ -5,7 +5,10 @@
 #include <functional>
 #include <string>
 
-// Calls open(layer), which may read from a disk that hangs. In a window a thread does so, and the window goes
-// on living: whoever calls this asks the document again for whatever they held. False also when the user has
-// given up; then the layer stays as it is.
+// Does work that may wait for a disk that hangs. In a window a thread does it, and the window goes on living:
+// whoever calls this asks the document again for whatever they held. False also when the user has given up;
+// then the thread goes on with what the work holds, which mustn't be anybody else's.
+bool work_patiently(const std::string& path, std::function<bool()> work);
+
+// The same for a layer, which stays as it is unless it was opened.
 bool open_patiently(track_info& layer, const std::string& path, std::function<bool(track_info& layer)> open);

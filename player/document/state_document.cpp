@@ -3,6 +3,7 @@
 #include "player/document/undo_action.h"
 
 #include "player/base/messages.h"
+#include "player/base/usage.h"
 #include "player/media/frame_cache.h"
 
 #include <algorithm>
@@ -44,6 +45,7 @@ void state::begin_composition()
 
 void state::note_layer_features() const
 {
+    if (target_view_ == target_view_type::both) usage.stereo_mode_used = true;
     for (const track_info& layer : tracks_)
         layer.note_usage();
 }

@@ -1,4 +1,3 @@
-#include "player/base/usage.h"
 #include "player/document/state.h"
 
 #include <algorithm>
@@ -64,8 +63,6 @@ void state::finish_reading()
     track_max_ = std::max(track_max_, 0);
     prev_track_max_ = std::max(prev_track_max_, 0);
     limit_tools();
-
-    if (target_view_ == target_view_type::both) usage.stereo_mode_used = true;
     undo_slot_.reset();
 }
 

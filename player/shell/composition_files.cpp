@@ -4,6 +4,7 @@
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
 #include "player/base/thread.h"
+#include "player/document/patient_opening.h"
 #include "player/document/shell_services.h"
 #include "player/document/state.h"
 #include "player/media/preload.h"
@@ -159,9 +160,11 @@ bool open(const std::string& path, bool named)
     if (!wait_for_saving()) return false; // it may be this file
     clear_preload_queue();
     jiv::state& document = jiv::document();
-    jiv::state opened = document.new_composition();
-    if (!open_in_place(path, opened) || !discard_composition(true)) return false;
+    const auto read = std::make_shared<jiv::state>(document.new_composition());
+    const bool is_open = work_patiently(path, [path, read] { return open_in_place(path, *read); });
+    if (!is_open || !discard_composition(true)) return false;
 
+    jiv::state& opened = *read;
     if (document.workspace_mode() == playback_workspace) { // shows neither, and may have been saved without
         opened.pp_visible_ = document.pp_visible_;
         opened.infobar_visible_ = document.infobar_visible_;
