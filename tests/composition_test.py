@@ -120,6 +120,24 @@ class Window(PlayerTest):
         self.assertEqual((settings.parent / "zantorplayer.settings.damaged.dat").read_bytes(), half)
         self.assertNotEqual(settings.read_bytes(), half)
 
+    def test_what_the_disk_did_not_give_away_is_not_replaced(self):
+        lost = {self.folder / f".zantorplayer/zantorplayer.{name}": None for name in ("settings.dat", "recent.xml")}
+        player = self.start_player("--global_volume=40", self.file("a.png", "convert -size 8x8 xc:red"))
+        player.window().close()
+        player.wait()
+        for path in lost:
+            lost[path] = path.read_bytes()
+            path.unlink()
+            path.symlink_to(path)  # an error for everybody who reads it
+        player = self.start_player(self.file("b.png", "convert -size 8x8 xc:red"))
+        window = player.window()
+        for path, content in lost.items():
+            path.unlink()
+            path.write_bytes(content)
+        window.close()
+        player.wait()
+        self.assertEqual({path: path.read_bytes() for path in lost}, lost)
+
     def test_a_new_composition_also_where_the_old_one_cannot_be_kept(self):
         (self.folder / ".zantorplayer").mkdir()
         (self.folder / ".zantorplayer/unsaved").touch()

@@ -48,5 +48,5 @@ std::string app_folder_path(app_folder folder, bool create)
         // Services have a home that isn't there, such as /nonexistent, and it isn't ours to make.
         if (is_directory(own)) platform::make_directories(path);
     }
-    return is_directory(path) ? path : std::string();
+    return is_missing(path) ? std::string() : path;
 }

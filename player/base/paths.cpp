@@ -9,6 +9,7 @@
 #include "utility/ascii.h"
 
 #include <algorithm>
+#include <cerrno>
 
 namespace {
 
@@ -131,6 +132,12 @@ bool wildcard_match(std::u16string_view name, std::u16string_view pattern)
 std::string full_path(const std::string& path)
 {
     return platform::absolute_path(path);
+}
+
+bool is_missing(const std::string& path)
+{
+    const int error = platform::file().open(path, platform::open_mode::read);
+    return error == ENOENT || error == ENOTDIR;
 }
 
 bool is_directory(const std::string& path)

@@ -42,6 +42,8 @@ bool wildcard_match(std::u16string_view name, std::u16string_view pattern);
 
 // Absolute, without "." and ".."; links stay.
 std::string full_path(const std::string& path);
+// Nothing is there. A disk that gives errors, or lets nobody look, doesn't say so.
+bool is_missing(const std::string& path);
 bool is_directory(const std::string& path);
 bool is_regular_file(const std::string& path);
 // A pipe, say: opening one waits until somebody writes to it.

@@ -52,19 +52,21 @@ platform::file lock_lists(const std::string& folder)
     return lock;
 }
 
-// False when there is a file and it's damaged; the lists hold what stands before that place.
-bool load_recent_lists(const std::string& folder, recent_lists& lists)
+enum class stored_lists { whole, damaged, unreadable };
+
+// Of a damaged file, the lists hold what stands before that place.
+stored_lists load_recent_lists(const std::string& folder, recent_lists& lists)
 {
     lists.clear();
     const std::string path = folder + file_name;
-    if (folder.empty() || !platform::examine(path)) return true;
+    if (folder.empty() || is_missing(path)) return stored_lists::whole;
     try {
         read_recent_stream(path, lists);
-        return true;
+        return stored_lists::whole;
     } catch (const std::exception&) {
         for (auto& [name, list] : lists)
             std::erase_if(list, [](const recent_item& item) { return item.path.empty(); });
-        return false;
+        return is_damaged_file() ? stored_lists::damaged : stored_lists::unreadable;
     }
 }
 
@@ -83,10 +85,12 @@ void write_waiting()
     if (folder.empty()) return;
     const platform::file lock = lock_lists(folder);
     recent_lists lists;
-    if (!load_recent_lists(folder, lists)) keep_damaged_file(folder + file_name);
+    const stored_lists stored = load_recent_lists(folder, lists);
+    if (stored == stored_lists::unreadable) return;
     for (const addition& added : additions)
         add_to(lists[added.list], added.item);
     try {
+        if (stored == stored_lists::damaged) keep_damaged_file(folder + file_name);
         write_recent_stream(folder + file_name, lists, "recent");
     } catch (const std::exception&) {
     }

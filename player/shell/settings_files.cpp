@@ -1,8 +1,8 @@
 #include "player/shell/settings_files.h"
 
-#include "platform/file.h"
 #include "player/base/app_folders.h"
 #include "player/base/command_messages.h"
+#include "player/base/paths.h"
 #include "player/document/state.h"
 #include "player/persistence/composition_file.h"
 #include "player/persistence/damaged_file.h"
@@ -12,7 +12,7 @@
 namespace {
 
 const char* const file_name = "zantorplayer.settings.dat";
-bool damaged = false;
+enum class old_settings { known, damaged, unreadable } old = old_settings::known;
 
 } // namespace
 
@@ -20,7 +20,7 @@ void load_startup_settings()
 {
     const std::string folder = app_folder_path(app_folder::home);
     const std::string path = folder + file_name;
-    if (folder.empty() || !platform::examine(path)) return;
+    if (folder.empty() || is_missing(path)) return;
     jiv::state& document = jiv::document();
     // All of them or none.
     jiv::state read = document;
@@ -30,7 +30,7 @@ void load_startup_settings()
     } catch (const std::exception&) {
         const command_messages_on messages;
         report_current_exception(path);
-        damaged = true;
+        old = is_damaged_file() ? old_settings::damaged : old_settings::unreadable;
         return;
     }
     document = std::move(read);
@@ -43,11 +43,12 @@ void load_startup_settings()
 void save_startup_settings()
 {
     const std::string folder = app_folder_path(app_folder::home, true);
-    if (folder.empty()) return;
+    if (folder.empty() || old == old_settings::unreadable) return;
     pp_state sections;
     areas().property_panel.section_states(sections.open);
     try {
-        if (std::exchange(damaged, false)) keep_damaged_file(folder + file_name);
+        if (old == old_settings::damaged) keep_damaged_file(folder + file_name);
+        old = old_settings::known;
         write_settings_stream(folder + file_name, {&jiv::document(), &sections}, "zantorplayer.settings");
     } catch (const std::exception&) {
         const command_messages_on messages;
