@@ -1,5 +1,6 @@
 """The timeline and the rows of layers, by mouse and keyboard."""
 
+import fcntl
 import signal
 
 from harness import ViewTest, main, wait_for
@@ -32,6 +33,20 @@ class Timeline(ViewTest):
                          "key Escape mouseup 1".format(*self.place(begin), *self.place(end)))
         self.tell("--layer_previous_version")
         self.expect("0 20", "global:wa_begin", "global:wa_end")
+
+    def test_a_version_whose_disk_hangs(self):
+        make = "ffmpeg -nostdin -v error -f lavfi -i color=s=64x48:d=1 -c:v mjpeg"
+        films = [self.file(f"film_v{number}.mov", make) for number in (1, 2)]
+        self.start(films[0])
+        # Who opens a file that is leased to somebody waits until that one has given it back.
+        signal.signal(signal.SIGIO, signal.SIG_IGN)
+        with open(films[1], "rb+") as leased:
+            fcntl.fcntl(leased, fcntl.F_SETLEASE, fcntl.F_WRLCK)
+            self.tell("--layer_next_version")
+            self.player.window("^Waiting$").key("Escape")
+            self.expect("v1 film_v1.mov", "version", "name")
+        self.tell("--layer_next_version")
+        self.expect("v2 film_v2.mov", "version", "name")
 
     def test_numbers_are_typed(self):
         self.start()

@@ -29,8 +29,17 @@ bool work_patiently(const std::string& path, std::function<bool()> work)
 
 bool open_patiently(track_info& layer, const std::string& path, std::function<bool(track_info&)> open)
 {
+    if (!jiv::shell.await_disk) return open(layer);
     const auto opened = std::make_shared<track_info>(layer);
     if (!work_patiently(path, [opened, open = std::move(open)] { return open(*opened); })) return false;
     layer = std::move(*opened);
     return true;
+}
+
+void change_patiently(track_info& layer, std::function<void(track_info&)> change)
+{
+    open_patiently(layer, layer.path, [change = std::move(change)](track_info& changed) {
+        change(changed);
+        return true;
+    });
 }

@@ -12,3 +12,7 @@ bool work_patiently(const std::string& path, std::function<bool()> work);
 
 // The same for a layer, which stays as it is unless it was opened.
 bool open_patiently(track_info& layer, const std::string& path, std::function<bool(track_info& layer)> open);
+
+// The same for what a layer of the composition does with its files, such as &track_info::find_versions. It is
+// still there afterwards: nobody edits while the dialog is open.
+void change_patiently(track_info& layer, std::function<void(track_info& layer)> change);

@@ -1,5 +1,6 @@
 #include "player/document/state.h"
 
+#include "player/document/patient_opening.h"
 #include "player/document/shell_services.h"
 #include "player/document/stereo_pairing.h"
 
@@ -9,6 +10,7 @@
 #include "player/base/usage.h"
 
 #include <algorithm>
+#include <memory>
 
 namespace jiv {
 
@@ -225,14 +227,21 @@ bool state::pair_stereo_layer()
 {
     const track_info* const selected = selected_layer();
     if (!selected) return false;
-    track_info layer = *selected;
-    track_info partner = layer;
+    struct views {
+        track_info layer, partner;
+    };
+    const auto paired = std::make_shared<views>(*selected, *selected);
+    auto& [layer, partner] = *paired;
     partner.renew_id();
     partner.release_media();
-    if (!pair_stereo_views(layer, partner)) return false;
-    partner.clear_frame_states();
-    partner.open_source();
-    if (partner.source_type == ti_source_type::none) return false;
+    const auto open_partner = [paired] {
+        track_info& other = paired->partner;
+        if (!pair_stereo_views(paired->layer, other)) return false;
+        other.clear_frame_states();
+        other.open_source();
+        return other.source_type != ti_source_type::none;
+    };
+    if (!work_patiently(layer.path, open_partner)) return false;
     if (layer.has_audio() || !partner.has_audio()) { // both films have the same sound, or will have
         partner.audible = false;
         partner.held.has_sounded = true;
@@ -256,7 +265,7 @@ bool state::can_embed_selected_layer() const
 
 void state::embed_selected_layer()
 {
-    if (can_embed_selected_layer()) selected_layer()->embed_source();
+    if (can_embed_selected_layer()) change_patiently(*selected_layer(), &track_info::embed_source);
 }
 
 bool state::selected_layer_is_image_like() const

@@ -2,6 +2,7 @@
 
 #include "player/base/command_messages.h"
 #include "player/base/text.h"
+#include "player/document/patient_opening.h"
 #include "player/fields/command_text.h"
 #include "player/fields/field.h"
 #include "player/media/awaited_frame.h"
@@ -413,7 +414,7 @@ bool set_version(T& layer, const std::string& version)
 {
     if (version.empty() && layer.versions.empty()) return true;
     if (std::ranges::find(layer.versions, version) == layer.versions.end()) return note_failed_file(), false;
-    layer.set_version(version);
+    change_patiently(layer, [version](track_info& other) { other.set_version(version); });
     return true;
 }
 

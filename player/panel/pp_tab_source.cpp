@@ -1,5 +1,6 @@
 #include "player/base/messages.h"
 #include "player/base/text.h"
+#include "player/document/patient_opening.h"
 #include "player/document/shell_services.h"
 #include "player/panel/tabs.h"
 
@@ -72,7 +73,8 @@ const list_chooser::list versions{
 void choose_version(track_info& layer, int index)
 {
     if (index < 0 || index >= std::ssize(layer.versions)) return;
-    layer.set_version(std::string(layer.versions[index]));
+    change_patiently(layer,
+                     [wanted = layer.versions[index]](track_info& other) { other.set_version(wanted); });
 }
 
 void show_version_menu(jiv::state& document, ui_basic_chooser& chooser)
@@ -82,7 +84,8 @@ void show_version_menu(jiv::state& document, ui_basic_chooser& chooser)
     chooser.fill_menu(menu);
     if (!menu.empty()) menu.push_back({});
     menu.push_back({translate("pp_tab_source.scan_for_new_versions"), [&document] {
-                        if (track_info* const layer = document.selected_layer()) layer->find_versions();
+                        if (track_info* const layer = document.selected_layer())
+                            change_patiently(*layer, &track_info::find_versions);
                     }});
     jiv::shell.show_menu(menu);
 }

@@ -2,6 +2,7 @@
 #include "player/commands/command_table.h"
 #include "player/document/copied_layers.h"
 #include "player/document/opening_together.h"
+#include "player/document/patient_opening.h"
 #include "player/export/command_file.h"
 #include "player/export/layer_texts.h"
 #include "player/image/conversions.h"
@@ -99,7 +100,7 @@ bool paste_layers(state& document)
         }
     }
     for (track_info& layer : copied.composition.tracks_)
-        open_stored_source(layer);
+        change_patiently(layer, open_stored_source);
     const jiv::opening_together layers;
     add_copied_layers(document, std::move(copied));
     return true;

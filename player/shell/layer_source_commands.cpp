@@ -1,4 +1,5 @@
 #include "player/commands/command_table.h"
+#include "player/document/patient_opening.h"
 #include "player/media/awaited_frame.h"
 #include "player/shell/commands.h"
 #include "player/shell/on_layers.h"
@@ -22,11 +23,18 @@ bool has_versions(const track_info& layer)
     return !layer.versions.empty();
 }
 
+auto patiently(void (track_info::*change)())
+{
+    return [change](track_info& layer) { change_patiently(layer, change); };
+}
+
 auto step_image(bool backwards)
 {
     return [backwards](state& s) {
-        if (track_info* const layer = s.selected_layer())
-            layer->step_image(backwards, s.context(), s.default_alpha_type_);
+        const auto step = [backwards, at = s.context(), alpha = s.default_alpha_type_](track_info& layer) {
+            layer.step_image(backwards, at, alpha);
+        };
+        if (track_info* const layer = s.selected_layer()) change_patiently(*layer, step);
     };
 }
 
@@ -56,11 +64,11 @@ void register_layer_source_commands()
 {
     register_commands({
         {"layer_next_version", "Switch to the next version of the selected layer",
-         on_selected_layer(&track_info::next_version), selected_layer_is(has_versions)},
+         on_selected_layer(patiently(&track_info::next_version)), selected_layer_is(has_versions)},
         {"layer_previous_version", "Switch to the previous version of the selected layer",
-         on_selected_layer(&track_info::previous_version), selected_layer_is(has_versions)},
+         on_selected_layer(patiently(&track_info::previous_version)), selected_layer_is(has_versions)},
         {"layer_scan_for_new_versions", "Reinitialize version list for the selected layer",
-         on_selected_layers(&track_info::find_versions), &state::has_selection},
+         on_selected_layers(patiently(&track_info::find_versions)), &state::has_selection},
         {"layer_replace_with_previous", "Replace an image layer with the previous image in the directory",
          step_image(true), selected_layer_is(is_image)},
         {"layer_replace_with_next", "Replace an image layer with the next image in the directory",

@@ -2,6 +2,7 @@
 
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
+#include "player/document/patient_opening.h"
 #include "player/document/state.h"
 #include "player/persistence/recent_files.h"
 
@@ -29,14 +30,16 @@ void replace_selected_layers_folder(const std::string& folder)
         track_info& layer = document.layer_at(index);
         const std::string file = layer.source_file();
         if (file.empty()) continue;
-        const int old_out = layer.timeline_out_point();
-        layer.relocate_source(folder, true);
-        if (layer.source_file() != file) {
-            layer.open_source();
-            layer.look_at_other_files(old_out);
-        } else if (!file.starts_with(folder)) {
-            report_open_error(folder + path_filename(file));
-        }
+        change_patiently(layer, [folder, file](track_info& moved) {
+            const int old_out = moved.timeline_out_point();
+            moved.relocate_source(folder, true);
+            if (moved.source_file() != file) {
+                moved.open_source();
+                moved.look_at_other_files(old_out);
+            } else if (!file.starts_with(folder)) {
+                report_open_error(folder + path_filename(file));
+            }
+        });
     }
 }
 
