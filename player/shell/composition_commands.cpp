@@ -6,6 +6,7 @@
 #include "player/base/text.h"
 #include "player/base/usage.h"
 #include "player/commands/command_table.h"
+#include "player/document/patient_opening.h"
 #include "player/export/save_words.h"
 #include "player/formats/format.h"
 #include "player/persistence/composition_file.h"
@@ -49,7 +50,7 @@ void save_composition_to(const std::string& path)
     if (is_composition_file_name(path)) return save_composition_as(path);
     if (names_media(path))
         report_invalid_file_type(path);
-    else if (holds_something_else(full_path(path)))
+    else if (!work_patiently(path, [file = full_path(path)] { return !holds_something_else(file); }))
         command_printf("\"%s\": Nothing was saved: this would replace a file that isn't a composition\n",
                        path.c_str());
     else

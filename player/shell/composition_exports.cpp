@@ -4,6 +4,7 @@
 #include "platform/system.h"
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
+#include "player/document/patient_opening.h"
 #include "player/export/after_effects_script.h"
 #include "player/export/command_file.h"
 #include "player/export/left_out.h"
@@ -13,20 +14,23 @@
 
 namespace {
 
-void write_text(const std::string& path, const std::string& text, const std::string& left_out)
+bool write_lines(const std::string& path, const std::string& lines)
 {
     platform::file_replacement file;
     if (const int error = file.open(path)) {
         report_create_error(path, error, platform::error_text(error));
-        return note_failed_file();
+        return false;
     }
-    const std::string lines = to_crlf(text);
     int error = file.write(lines.data(), std::ssize(lines));
     if (!error) error = file.commit();
-    if (error) {
-        report_io_exception(io::write_error(path, error));
-        return note_failed_file();
-    }
+    if (error) report_io_exception(io::write_error(path, error));
+    return error == 0;
+}
+
+void write_text(const std::string& path, const std::string& text, const std::string& left_out)
+{
+    const auto write = [path, lines = to_crlf(text)] { return write_lines(path, lines); };
+    if (!work_patiently(path, write)) return note_failed_file();
     if (!left_out.empty()) command_printf("\"%s\": Left out: %s\n", path.c_str(), left_out.c_str());
 }
 

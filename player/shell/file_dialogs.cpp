@@ -7,6 +7,8 @@
 #include "player/base/messages.h"
 #include "player/base/paths.h"
 #include "player/base/text.h"
+#include "player/base/thread.h"
+#include "player/document/patient_opening.h"
 #include "player/shell/main_window.h"
 
 #include <QDir>
@@ -73,12 +75,21 @@ const std::string& home()
     return path;
 }
 
+// Qt's own dialog would freeze with a server that hangs, also for those who want to save their work
+// elsewhere.
+std::string reachable(const std::string& start)
+{
+    constexpr int patience = 1000;
+    const auto look = lib::begin_aside([folder = path_directory(start)] { return is_directory(folder); });
+    return lib::is_there(look, patience) ? start : home() + path_filename(start);
+}
+
 bool open_file_dialog(std::string& path, const std::u16string& title, const std::string& filters,
                       const std::string& start)
 {
     require_display();
     const QString chosen =
-        QFileDialog::getOpenFileName(main_window(), QString::fromStdU16String(title), to_qt(start),
+        QFileDialog::getOpenFileName(main_window(), QString::fromStdU16String(title), to_qt(reachable(start)),
                                      for_dialog(filters), nullptr, no_changes);
     if (chosen.isEmpty()) return false;
     path = from_qt(chosen);
@@ -99,13 +110,15 @@ bool save_file_dialog(std::string& path, const std::u16string& title, const std:
 {
     require_display();
     QString selected;
-    const QString answer = QFileDialog::getSaveFileName(main_window(), QString::fromStdU16String(title),
-                                                        to_qt(start), for_dialog(filters), &selected);
+    const QString answer =
+        QFileDialog::getSaveFileName(main_window(), QString::fromStdU16String(title), to_qt(reachable(start)),
+                                     for_dialog(filters), &selected);
     if (answer.isEmpty()) return false;
     const std::string chosen = from_qt(answer);
     const std::string complete = add_default_extension(chosen, selected.toStdString(), filters);
     // The dialog has asked about the name that it knew.
-    if (complete != chosen && QFile::exists(to_qt(complete)) && !may_replace(complete)) return false;
+    const auto exists = [complete] { return is_regular_file(complete); };
+    if (complete != chosen && work_patiently(complete, exists) && !may_replace(complete)) return false;
     path = complete;
     return true;
 }
@@ -211,8 +224,8 @@ bool choose_directory_dialog(const std::u16string& title, std::string& folder)
 {
     require_display();
     const QString chosen =
-        QFileDialog::getExistingDirectory(main_window(), QString::fromStdU16String(title), to_qt(folder),
-                                          QFileDialog::ShowDirsOnly | no_changes);
+        QFileDialog::getExistingDirectory(main_window(), QString::fromStdU16String(title),
+                                          to_qt(reachable(folder)), QFileDialog::ShowDirsOnly | no_changes);
     if (chosen.isEmpty()) return false;
     folder = ensure_trailing_slash(from_qt(chosen));
     return true;

@@ -3,6 +3,7 @@
 #include "player/base/paths.h"
 #include "player/base/usage.h"
 #include "player/commands/command_table.h"
+#include "player/document/patient_opening.h"
 #include "player/export/frame_for_save.h"
 #include "player/export/replaced_file.h"
 #include "player/export/run_saves.h"
@@ -16,7 +17,9 @@
 #include "player/shell/selected_layer.h"
 #include "player/shell/view.h"
 
+#include <memory>
 #include <stdexcept>
+#include <type_traits>
 #include <utility>
 
 namespace {
@@ -32,11 +35,18 @@ img::image_fp frame_to_save(state& state, bool straight)
     return frame;
 }
 
-void save_picture(const state& state, const img::image_fp& picture, const std::string& path,
+template <class Picture>
+void save_picture(const state& state, Picture picture, const std::string& path,
                   const img::export_options& options = {})
 {
-    img::save_image_fp(picture, path, {}, options);
-    forget_replaced_file(state, path);
+    const auto save = [picture = std::make_shared<const Picture>(std::move(picture)), path, options] {
+        if constexpr (std::is_same_v<Picture, img::image_fp>)
+            img::save_image_fp(*picture, path, {}, options);
+        else
+            img::save_image(*picture, path, {}, options);
+        return true;
+    };
+    if (work_patiently(path, save)) forget_replaced_file(state, path);
 }
 
 void save_frame(state& state, const std::string& path)
@@ -90,26 +100,25 @@ void save_frame_as(state& state)
     std::string path = selected_layer_frame_stem(state);
     if (!ask_for_image(path, translate("save_frame_as_title"))) return;
     if (hides_colors && !has_straight_alpha(path)) multiply_by_alpha(frame);
-    save_picture(state, frame, path);
+    save_picture(state, std::move(frame), path);
 }
 
 void save_mask_as_image(state& state)
 {
     std::optional<jiv::state> composition = choose_composition_size(state);
     if (!composition) return;
-    const img::image_fp picture = render_mask_image_fp(*composition);
+    img::image_fp picture = render_mask_image_fp(*composition);
     std::string path;
     if (ask_for_image(path, with_composition_size("save_mask_as_image.title", *composition)))
-        save_picture(state, picture, path, {.ignore_alpha = true});
+        save_picture(state, std::move(picture), path, {.ignore_alpha = true});
 }
 
 void save_screen_as(state& state)
 {
-    const img::image picture = copy_window_image();
+    img::image picture = copy_window_image();
     std::string path;
     if (!ask_for_image(path, translate("save_screen_as_title"))) return;
-    img::save_image(picture, path, {}, {.ignore_alpha = true});
-    forget_replaced_file(state, path);
+    save_picture(state, std::move(picture), path, {.ignore_alpha = true});
 }
 
 } // namespace

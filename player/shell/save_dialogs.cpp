@@ -4,6 +4,7 @@
 #include "player/base/paths.h"
 #include "player/base/text.h"
 #include "player/base/usage.h"
+#include "player/document/patient_opening.h"
 #include "player/export/saves.h"
 #include "player/export/sequence_names.h"
 #include "player/shell/composition_size.h"
@@ -46,8 +47,11 @@ bool may_replace_frames(const save_target& target, int frames, int first_number)
     const auto name = [&](int frame) {
         return sequence_frame_name(target.path, frame, frames - 1, first_number);
     };
-    for (int frame = 0; frame < std::min(frames, 2); frame++)
-        if (name(frame) != target.path && is_regular_file(name(frame))) return may_replace(name(0), frames);
+    for (int frame = 0; frame < std::min(frames, 2); frame++) {
+        const auto exists = [file = name(frame)] { return is_regular_file(file); };
+        if (name(frame) != target.path && work_patiently(name(frame), exists))
+            return may_replace(name(0), frames);
+    }
     return true;
 }
 

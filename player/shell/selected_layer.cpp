@@ -2,6 +2,8 @@
 
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
+#include "player/document/patient_opening.h"
+#include "player/document/shell_services.h"
 #include "player/export/command_file.h"
 #include "player/export/frame_for_save.h"
 #include "player/export/script_text.h"
@@ -9,7 +11,10 @@
 #include "player/views/render_frame.h"
 
 #include <algorithm>
+#include <functional>
+#include <memory>
 #include <stdexcept>
+#include <utility>
 
 using jiv::state;
 
@@ -38,6 +43,29 @@ bool lacks_something(track_info& layer, double time)
     return state == frame_state_type::no_image || state == frame_state_type::damaged;
 }
 
+// Frames may have to come from a disk that hangs: in a window they are read for a copy of the composition.
+// Throws when the user has given up.
+template <class Picture>
+bool make_picture(state& document, Picture& picture, std::function<bool(state&, Picture&)> make)
+{
+    if (!jiv::shell.await_disk) return make(document, picture);
+    struct copy {
+        state document;
+        Picture picture;
+        bool is_made = false;
+    };
+    const auto made = std::make_shared<copy>(document);
+    const auto work = [made, make] {
+        made->is_made = make(made->document, made->picture);
+        return true;
+    };
+    const track_info* const layer = document.selected_layer();
+    if (!work_patiently(layer ? layer->path : document.path_, work))
+        throw std::runtime_error("The picture isn't complete: a disk doesn't answer");
+    picture = std::move(made->picture);
+    return made->is_made;
+}
+
 bool missing_frame(const state& state)
 {
     if (selected_layer_has_frame(state)) note_failed_file(); // and it can't be read
@@ -52,16 +80,20 @@ track_info& required_layer(state& state)
     throw std::runtime_error("Option requires a selected layer");
 }
 
-img::image_fp render_mask_image_fp(state& state)
+img::image_fp render_mask_image_fp(state& document)
 {
-    const state::size size = state.effective_mask_size();
-    img::image_fp picture = img::construct_image_fp(size.width, size.height, true);
-    views::render_frame(state, picture, state.current_position(), true);
-    if (std::ranges::any_of(views::needed_layers(state), [&](int index) {
-            return lacks_something(state.layer_at(index), state.current_position());
-        }))
-        note_failed_file();
-    return picture;
+    img::image_fp rendered;
+    make_picture<img::image_fp>(document, rendered, [](state& state, img::image_fp& picture) {
+        const state::size size = state.effective_mask_size();
+        picture = img::construct_image_fp(size.width, size.height, true);
+        views::render_frame(state, picture, state.current_position(), true);
+        if (std::ranges::any_of(views::needed_layers(state), [&](int index) {
+                return lacks_something(state.layer_at(index), state.current_position());
+            }))
+            note_failed_file();
+        return true;
+    });
+    return rendered;
 }
 
 bool selected_layer_has_frame(const state& state)
@@ -72,7 +104,7 @@ bool selected_layer_has_frame(const state& state)
            layer->source_frame_index_at(state.current_position()) >= 0;
 }
 
-bool copy_selected_layer_frame(state& state, img::image& frame)
+static bool copy_frame(state& state, img::image& frame)
 {
     track_info* const layer = layer_with_frames(state);
     if (!layer) return false;
@@ -85,7 +117,7 @@ bool copy_selected_layer_frame(state& state, img::image& frame)
     return true;
 }
 
-bool copy_selected_layer_frame_fp(state& state, bool straight, img::image_fp& frame)
+static bool copy_frame_fp(state& state, bool straight, img::image_fp& frame)
 {
     track_info* const layer = layer_with_frames(state);
     if (!layer) return missing_frame(state);
@@ -96,6 +128,18 @@ bool copy_selected_layer_frame_fp(state& state, bool straight, img::image_fp& fr
     if (shown != &frame) frame = *shown;
     if (lacks_something(*layer, at.time)) note_failed_file();
     return true;
+}
+
+bool copy_selected_layer_frame(state& state, img::image& frame)
+{
+    return make_picture<img::image>(state, frame, copy_frame);
+}
+
+bool copy_selected_layer_frame_fp(state& document, bool straight, img::image_fp& frame)
+{
+    return make_picture<img::image_fp>(document, frame, [straight](state& state, img::image_fp& picture) {
+        return copy_frame_fp(state, straight, picture);
+    });
 }
 
 std::string selected_layer_source_path(const state& state)
