@@ -7,6 +7,7 @@
 #include "player/base/text.h"
 #include "player/document/frame_words.h"
 #include "player/document/opening_together.h"
+#include "player/document/patient_opening.h"
 #include "player/document/sequence_pattern.h"
 #include "player/document/state.h"
 #include "player/fields/layer_fields.h"
@@ -23,6 +24,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <memory>
 #include <set>
 #include <span>
 #include <utility>
@@ -290,9 +292,13 @@ void run_command_file(const std::string& path)
         report_file_includes_itself(file);
         return note_failed_file();
     }
-    std::string text;
+    const auto text = std::make_shared<std::string>();
     try {
-        text = read_text(file);
+        const auto read = [file, text] {
+            *text = read_text(file);
+            return true;
+        };
+        if (!work_patiently(file, read)) return note_failed_file();
     } catch (const io::exception&) {
         return hear_of_file(file, [&] {
             report_open_error(file);
@@ -300,7 +306,7 @@ void run_command_file(const std::string& path)
         });
     }
     const file_in_progress entry(file);
-    run_command_text("zantorplayer\n" + text);
+    run_command_text("zantorplayer\n" + *text);
 }
 
 void run_command_text(std::string_view text)

@@ -4,6 +4,7 @@
 #include "player/base/paths.h"
 #include "player/document/frame_words.h"
 #include "player/document/opening_together.h"
+#include "player/document/patient_opening.h"
 #include "player/persistence/recent_files.h"
 #include "player/shell/command_line.h"
 #include "player/shell/composition_files.h"
@@ -12,8 +13,12 @@
 // Reading a pipe would keep the window waiting for whoever writes to it.
 static bool is_openable(const std::string& path)
 {
-    if (is_regular_file(path) || is_directory(path)) return true;
-    report_open_error(path);
+    const auto look = [path] {
+        if (is_regular_file(path) || is_directory(path)) return true;
+        report_open_error(path);
+        return false;
+    };
+    if (work_patiently(path, look)) return true;
     note_failed_file();
     return false;
 }

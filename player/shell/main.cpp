@@ -5,7 +5,9 @@
 #include "player/base/command_messages.h"
 #include "player/base/messages.h"
 #include "player/base/parallel.h"
+#include "player/base/paths.h"
 #include "player/base/streams.h"
+#include "player/document/patient_opening.h"
 #include "player/document/shell_services.h"
 #include "player/export/save_job.h"
 #include "player/formats/exr_format.h"
@@ -19,6 +21,7 @@
 #include "player/shell/cache_marks.h"
 #include "player/shell/command_line.h"
 #include "player/shell/commands.h"
+#include "player/shell/disk_wait.h"
 #include "player/shell/document_hooks.h"
 #include "player/shell/heartbeat.h"
 #include "player/shell/key_definitions.h"
@@ -122,6 +125,9 @@ int run_application(const std::vector<std::string>& words)
     load_in_turn(load_message_file, "messages.txt");
     areas().property_panel.build_sections();
     load_startup_settings();
+    // Who has double-clicked a file on a server that hangs sees that; a script waits.
+    const bool is_seen = !is_without_display() && std::ranges::find(words, "--exit") == words.end();
+    if (is_seen) jiv::shell.await_disk = show_disk_wait;
     auto opening = std::make_unique<jiv::opening_together>();
     process_command_line(words);
     const bool failed = has_failed_file();
@@ -159,7 +165,9 @@ int main(int argc, char** argv)
     {
         const auto run = [](const std::vector<std::string>& line) {
             ui::cancel_focus(); // what is being typed was meant for the layer that is selected now
-            const platform::other_directory there(sender_folder(line));
+            const std::string folder = sender_folder(line);
+            if (!work_patiently(folder, [folder] { return is_directory(folder), true; })) return;
+            const platform::other_directory there(folder);
             process_command_line(line);
             // The sender doesn't hear of them.
             const std::string faults = take_file_faults();
