@@ -157,6 +157,15 @@ class Commands(SavingTest):
         self.assertEqual(self.save(self.frames("s", 1), *(f"--save_layer_as={codec}.mov,{codec}" for codec in formats)), [])
         self.assertEqual({codec: self.probe(f"{codec}.mov", "codec_name", "pix_fmt")[0] for codec in formats}, formats)
 
+    def test_an_odd_row_ends_in_its_own_colours(self):
+        picture = self.file("a.png", "convert -size 32x21 xc:red -size 33x21 xc:blue +append")
+        codecs = ("jpeg", "2vuy", "yuv2")
+        self.assertEqual(self.save(picture, *(f"--save_layer_as={codec}.mov,{codec}" for codec in codecs)), [])
+        for codec in codecs:
+            rgb = subprocess.run(["ffmpeg", "-v", "error", "-i", self.folder / f"{codec}.mov", "-f", "rawvideo", "-pix_fmt", "rgb24", "-"],
+                                 capture_output=True, check=True).stdout
+            self.assertLess(max(rgb[64 * 3::65 * 3]), 10, codec)
+
     def beeps(self, name):
         """Where they begin, in samples at 48 kHz."""
         sound = subprocess.run(["ffmpeg", "-v", "error", "-i", self.folder / name, "-ac", "1", "-ar", "48000", "-f", "u8", "-"],

@@ -73,6 +73,18 @@ AVPixelFormat format_for(const AVCodec& codec, unsigned tag)
     return formats[0];
 }
 
+// The scaler takes colours from pairs of pixels, and would read past the end of an odd row.
+img::byte_plane with_even_rows(const img::byte_plane& plane, int width)
+{
+    const auto row = static_cast<std::size_t>(width);
+    img::byte_plane even(plane.size() / row * (row + 1));
+    for (std::size_t from = 0, to = 0; to < even.size(); from += row, to += row + 1) {
+        std::copy_n(&plane[from], row, &even[to]);
+        even[to + row] = even[to + row - 1];
+    }
+    return even;
+}
+
 struct movie_settings {
     std::string format; // the end of its files' names, which is all that some formats are known by
     AVCodecID codec = AV_CODEC_ID_NONE;
@@ -209,8 +221,17 @@ int movie_writer::convert(const img::image& from, AVFrame& to)
             sws_setColorspaceDetails(scaler_.get(), table, 1, table,
                                      encoder_->color_range == AVCOL_RANGE_JPEG, 0, 1 << 16, 1 << 16);
         }
+        int stride = from.width;
+        std::array<img::byte_plane, 3> even;
+        if (to.width % 2) {
+            stride++;
+            for (std::size_t k = 0; k < 3; k++) {
+                even[k] = with_even_rows(from.planes[k], from.width);
+                planes[k] = even[k].data();
+            }
+        }
         const std::uint8_t* green_first[4] = {planes[1], planes[0], planes[2], nullptr};
-        const int strides[4] = {from.width, from.width, from.width, 0};
+        const int strides[4] = {stride, stride, stride, 0};
         return sws_scale(scaler_.get(), green_first, strides, 0, to.height, to.data, to.linesize);
     }
     parallel_ranges(to.height, static_cast<std::int64_t>(from.pixel_count()), [&](int begin, int end) {
