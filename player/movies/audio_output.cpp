@@ -175,6 +175,7 @@ bool start(sound_device& on)
         where.nChannels = 2;
         RtAudio::StreamOptions options;
         options.numberOfBuffers = buffers;
+        options.streamName = "Zantor Player"; // in the desktop's volume control
         unsigned frames = request_frames;
         library.openStream(&where, nullptr, RTAUDIO_SINT16, static_cast<unsigned>(output_wave_format.rate),
                            &frames, play, &on, &options);
