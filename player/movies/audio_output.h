@@ -29,15 +29,12 @@ class audio_clock
 {
   public:
     void push(std::int64_t moment) { pushed_ = moment; }
-    void restart() { requests_ = 0; }
-    // The first sample frame for a request of so many that comes now. `has_starved` says that the device ran
-    // out of sound.
-    std::int64_t frame_for(std::int64_t count, bool has_starved, std::int64_t now);
+    // The first sample frame for a request of so many that will be heard at this moment, by the device's
+    // word.
+    std::int64_t frame_for(std::int64_t count, std::int64_t heard);
 
   private:
     std::int64_t pushed_ = 0;
-    std::int64_t begin_ = 0; // when the first sample of all requests would be heard
-    std::int64_t asked_ = 0; // in sample frames
-    std::int64_t requests_ = 0;
-    std::int64_t earliest_ = 0; // how far ahead requests come, lately
+    std::int64_t begin_ = 0; // when the first sample is heard since the last correction
+    std::int64_t asked_ = 0; // sample frames since then
 };
