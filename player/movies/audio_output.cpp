@@ -38,7 +38,7 @@ bool is_missing = false; // there was none when it was wanted
 
 } // namespace
 
-void take_sound(std::int64_t heard, std::span<std::int16_t> out)
+bool take_sound(std::int64_t heard, std::span<std::int16_t> out)
 {
     std::ranges::fill(out, std::int16_t{0});
     const std::lock_guard lock(output.mutex);
@@ -46,10 +46,11 @@ void take_sound(std::int64_t heard, std::span<std::int16_t> out)
         output.clock.frame_for(static_cast<std::int64_t>(out.size() / 2), heard) * 2);
     if (first >= output.samples.size()) {
         output.clock = {}; // so what comes next begins on time
-        return;
+        return false;
     }
     std::copy_n(output.samples.data() + first, std::min(output.samples.size() - first, out.size()),
                 out.data());
+    return true;
 }
 
 bool audio_output_open()
@@ -91,7 +92,10 @@ void audio_output_renew()
 
 void audio_output_push(std::int64_t moment, std::span<const std::int16_t> samples)
 {
-    const std::lock_guard lock(output.mutex);
-    output.clock.push(moment);
-    std::copy_n(samples.data(), std::min(samples.size(), output.samples.size()), output.samples.data());
+    {
+        const std::lock_guard lock(output.mutex);
+        output.clock.push(moment);
+        std::copy_n(samples.data(), std::min(samples.size(), output.samples.size()), output.samples.data());
+    }
+    if (device) device->wake();
 }

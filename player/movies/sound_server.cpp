@@ -35,6 +35,12 @@ class server_thread
 
 constexpr auto wake_waiting = [](auto*, void* thread) { static_cast<server_thread*>(thread)->signal(); };
 
+// While it's held, the sound card may sleep.
+void hold(pa_stream* stream, bool on)
+{
+    if (pa_operation* const begun = pa_stream_cork(stream, on, nullptr, nullptr)) pa_operation_unref(begun);
+}
+
 void play(pa_stream* stream, std::size_t bytes, void*)
 {
     void* out = nullptr;
@@ -42,9 +48,10 @@ void play(pa_stream* stream, std::size_t bytes, void*)
     pa_usec_t ahead = 0;
     int is_negative = 0;
     if (pa_stream_get_latency(stream, &ahead, &is_negative) < 0 || is_negative) ahead = 0;
-    take_sound(platform::clock_ns() + static_cast<std::int64_t>(ahead) * 1000,
-               {static_cast<std::int16_t*>(out), bytes / sizeof(std::int16_t)});
+    const bool has_more = take_sound(platform::clock_ns() + static_cast<std::int64_t>(ahead) * 1000,
+                                     {static_cast<std::int16_t*>(out), bytes / sizeof(std::int16_t)});
     pa_stream_write(stream, out, bytes, nullptr, 0, PA_SEEK_RELATIVE);
+    if (!has_more) hold(stream, true);
 }
 
 class server_stream final : public sound_device
@@ -53,6 +60,7 @@ class server_stream final : public sound_device
     ~server_stream() override;
     bool open();
     bool is_lost() override;
+    void wake() override;
 
   private:
     server_thread thread_;
@@ -106,6 +114,12 @@ bool server_stream::is_lost()
 {
     const std::lock_guard lock(thread_);
     return pa_stream_get_state(stream_) != PA_STREAM_READY;
+}
+
+void server_stream::wake()
+{
+    const std::lock_guard lock(thread_);
+    if (pa_stream_is_corked(stream_) == 1) hold(stream_, false);
 }
 
 } // namespace
