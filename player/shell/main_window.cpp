@@ -431,5 +431,5 @@ void set_view_cursor(Qt::CursorShape shape)
 
 void repaint_view()
 {
-    if (window) window->view->update();
+    if (window) update_image_widget(*window->view);
 }

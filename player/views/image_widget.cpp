@@ -150,3 +150,8 @@ QWidget* make_image_widget(image_widget_client& client, bool use_opengl)
 {
     return use_opengl ? make_opengl_image_widget(client) : make_qpainter_image_widget(client);
 }
+
+void update_image_widget(QWidget& widget)
+{
+    dynamic_cast<image_widget&>(widget).update_image();
+}

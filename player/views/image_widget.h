@@ -26,7 +26,7 @@ class image_widget_client
     virtual bool uses_key(int key) = 0;
     // From an input method, such as the keys for accents.
     virtual void type_text(const std::u16string& text) = 0;
-    // A key was released, or the pointer has left: what the window shows may depend on it.
+    // A key was released, or pointer or focus have come or gone: what the window shows may depend on it.
     virtual void released() = 0;
     // Files that were dropped on the widget.
     virtual void drop_files(const std::vector<std::string>& paths, Qt::KeyboardModifiers held) = 0;
@@ -41,6 +41,8 @@ class image_widget_client
 // The central widget of the main window, which takes it over. With OpenGL or without, it shows the same
 // pixels.
 QWidget* make_image_widget(image_widget_client& client, bool use_opengl);
+// Asks the client for a new picture and shows it.
+void update_image_widget(QWidget& widget);
 
 // Whether this display has the OpenGL that the widget needs. Ask for it before the application object exists.
 bool is_opengl_usable();

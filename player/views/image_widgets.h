@@ -7,6 +7,9 @@ class QEvent;
 // What the two widgets have in common: the way of events to the client.
 class image_widget
 {
+  public:
+    virtual void update_image() = 0;
+
   protected:
     explicit image_widget(image_widget_client& c) : client(c) {}
     ~image_widget() = default;

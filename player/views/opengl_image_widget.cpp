@@ -47,11 +47,12 @@ void main(void)
 )";
 
 // Uploads the planes of the window's image as they are and draws them onto the whole widget.
-class opengl_image_widget final : public QOpenGLWidget, QOpenGLFunctions, image_widget
+class opengl_image_widget final : public QOpenGLWidget, public image_widget, QOpenGLFunctions
 {
   public:
     explicit opengl_image_widget(image_widget_client& c) : image_widget(c) { set_up(*this); }
     ~opengl_image_widget() override;
+    void update_image() override { update(); }
 
   private:
     bool event(QEvent* event) override { return handle_event(*event) || QOpenGLWidget::event(event); }

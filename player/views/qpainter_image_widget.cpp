@@ -2,11 +2,15 @@
 #include "player/widgets/qt_images.h"
 
 #include <QPainter>
+#include <QRegion>
 #include <QWidget>
+#include <QWindow>
 
 namespace {
 
-class qpainter_image_widget final : public QWidget, image_widget
+// A display that is elsewhere is sent all that is painted, and the whole window may take it a second. So only
+// what has changed is.
+class qpainter_image_widget final : public QWidget, public image_widget
 {
   public:
     explicit qpainter_image_widget(image_widget_client& c) : image_widget(c)
@@ -14,18 +18,32 @@ class qpainter_image_widget final : public QWidget, image_widget
         set_up(*this);
         setAttribute(Qt::WA_OpaquePaintEvent);
     }
+    void update_image() override;
 
   private:
     bool event(QEvent* event) override { return handle_event(*event) || QWidget::event(event); }
+    // Qt's own paint the whole widget, such as for each menu that opens.
+    void focusInEvent(QFocusEvent*) override { client.released(); }
+    void focusOutEvent(QFocusEvent*) override { client.released(); }
 
     void paintEvent(QPaintEvent*) override
     {
-        paint_image_to_qimage(client.paint(width(), height()), image_);
+        if (image_.size() != size()) follow_client();
         QPainter(this).drawImage(0, 0, image_);
     }
+    QRegion follow_client() { return paint_image_to_qimage(client.paint(width(), height()), image_); }
 
     QImage image_;
 };
+
+void qpainter_image_widget::update_image()
+{
+    if (!window()->windowHandle()->isExposed()) {
+        image_ = QImage(); // until somebody sees it
+        return update();
+    }
+    repaint(follow_client()); // later, a pointer that moves on would have another picture made first
+}
 
 } // namespace
 

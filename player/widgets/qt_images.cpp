@@ -4,6 +4,13 @@
 #include "player/image/frame_layout.h"
 #include "player/image/kernels.h"
 
+#include <QRegion>
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+#include <vector>
+
 namespace {
 
 template <class Row>
@@ -50,7 +57,10 @@ void image_to_qimage(const img::image& picture, QImage& out)
 {
     img::image made;
     const img::image& source = img::with_three_colors(picture, made);
-    if (!source.has_alpha()) return paint_image_to_qimage(source, out);
+    if (!source.has_alpha()) {
+        paint_image_to_qimage(source, out);
+        return;
+    }
     if (!fit(out, source.width, source.height, QImage::Format_ARGB32_Premultiplied)) return;
     uchar* const pixels = out.bits();
     const std::ptrdiff_t stride = out.bytesPerLine();
@@ -61,14 +71,41 @@ void image_to_qimage(const img::image& picture, QImage& out)
     });
 }
 
-void paint_image_to_qimage(const img::image& source, QImage& out)
+QRegion paint_image_to_qimage(const img::image& source, QImage& out)
 {
-    if (!fit(out, source.width, source.height, QImage::Format_RGB32)) return;
+    const QRect whole(0, 0, source.width, source.height);
+    const bool is_new = out.rect() != whole || out.format() != QImage::Format_RGB32;
+    if (!fit(out, source.width, source.height, QImage::Format_RGB32)) return {};
     uchar* const pixels = out.bits();
     const std::ptrdiff_t stride = out.bytesPerLine();
-    for_rows(source, [&](int y, std::size_t at) {
-        img::interleave_bgr_opaque(source.planes[0].data() + at, source.planes[1].data() + at,
-                                   source.planes[2].data() + at, pixels + y * stride,
-                                   static_cast<std::size_t>(source.width));
+    std::vector<QRect> changed(static_cast<std::size_t>(source.height));
+    parallel_ranges(source.height, std::int64_t{source.width} * source.height, [&](int begin, int end) {
+        std::vector<QRgb> row(static_cast<std::size_t>(source.width));
+        for (int y = begin; y < end; ++y) {
+            const std::size_t at = static_cast<std::size_t>(y) * row.size();
+            img::interleave_bgr_opaque(source.planes[0].data() + at, source.planes[1].data() + at,
+                                       source.planes[2].data() + at, reinterpret_cast<uchar*>(row.data()),
+                                       row.size());
+            auto* const before = reinterpret_cast<QRgb*>(pixels + y * stride);
+            if (std::memcmp(row.data(), before, row.size() * sizeof(QRgb)) == 0) continue;
+            int left = 0, right = source.width;
+            while (row[left] == before[left])
+                ++left;
+            while (row[right - 1] == before[right - 1])
+                --right;
+            std::copy(row.begin() + left, row.begin() + right, before + left);
+            changed[y] = QRect(left, y, right - left, 1);
+        }
     });
+    if (is_new) return whole;
+
+    QRegion all;
+    QRect together;
+    for (const QRect& row : changed) {
+        if (row.isEmpty())
+            all += std::exchange(together, {});
+        else
+            together |= row;
+    }
+    return all + together;
 }
