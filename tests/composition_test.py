@@ -184,7 +184,7 @@ class Window(PlayerTest):
         player = self.start_player("--new_brush_layer=64,64,25", QT_QPA_PLATFORMTHEME="gtk3")
         player.window()
         time.sleep(0.5)  # in a player at rest GTK is the first to notice
-        self.screens.pop((self.screen_size, self.dpi)).end()
+        self.screen.end()
         self.assertEqual(player.wait(), 1)
         self.assertEqual(len(list((self.folder / ".zantorplayer/unsaved").glob("*_unnamed.zplcomp"))), 1)
 

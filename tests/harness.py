@@ -85,7 +85,7 @@ class Screen:
         <mousebind button="Left" action="DoubleClick"><action name="ToggleMaximize"/></mousebind>
       </context></mouse></openbox_config>"""
 
-    def __init__(self, size, dpi):
+    def __init__(self, size, dpi, depth):
         number, report = os.pipe()
         self.home = tempfile.TemporaryDirectory(prefix="zantor-screen-")
         settings = Path(self.home.name, "openbox.xml")
@@ -93,7 +93,7 @@ class Screen:
         # Its process number is its name: in networks of their own all servers would take :0, and with it the same
         # socket and keymap files.
         self.processes = [self._start("sh", "-c", 'exec Xvfb ":$$" "$@"', "sh", "-displayfd", str(report), "-screen", "0",
-                                      f"{size}x24", "-dpi", str(dpi), "-nolisten", "tcp", "-noreset", pass_fds=[report])]
+                                      f"{size}x{depth}", "-dpi", str(dpi), "-nolisten", "tcp", "-noreset", pass_fds=[report])]
         os.close(report)
         with os.fdopen(number) as pipe:
             self.name = ":" + pipe.readline().strip()
@@ -274,7 +274,7 @@ class ScreenTest(ProgramTest):
     """Tests that look at windows."""
 
     screens = {}  # one of each kind for the whole file, made when a test first needs it
-    screen_size, dpi = "1920x1080", 96  # for tests that need another one
+    screen_size, dpi, depth = "1920x1080", 96, 24  # for tests that need another one
 
     def run(self, result=None):
         self.result = result
@@ -286,7 +286,7 @@ class ScreenTest(ProgramTest):
 
     def start_program(self, *command, **environment):
         """Starts a program on the screen; the test's end ends it."""
-        kind = self.screen_size, self.dpi
+        kind = self.screen_size, self.dpi, self.depth
         if kind not in self.screens:
             self.screens[kind] = Screen(*kind)
         self.screen = self.screens[kind]

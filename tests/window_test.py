@@ -131,5 +131,14 @@ class Window(PlayerTest):
         wait_for(lambda: top() < 700, "window on the screen", 5)
 
 
+class WindowOf16Bits(PlayerTest):
+    depth = 16
+
+    def test_shows_its_picture(self):
+        frame = self.file("frame.png", "convert -size 320x200 xc:white")
+        window = self.start_player("--transient", "--pp_visible=0", "--infobar_visible=0", frame).window()
+        wait_for(lambda: window.picture().pixel(680, 400) == (255, 255, 255), "white pixel")
+
+
 if __name__ == "__main__":
     main()

@@ -11,6 +11,7 @@
 #include <QOpenGLTexture>
 #include <QOpenGLVertexArrayObject>
 #include <QOpenGLWidget>
+#include <QScreen>
 #include <QSurfaceFormat>
 
 #include <array>
@@ -182,9 +183,11 @@ static bool is_emulated(QOpenGLFunctions& functions)
 
 bool is_opengl_usable()
 {
+    QOffscreenSurface surface;
+    if (surface.screen()->depth() <= 16)
+        return false; // Qt's own pixels have no alpha there, and would cover it
     QOpenGLContext context;
     if (!context.create()) return false;
-    QOffscreenSurface surface;
     surface.create();
     if (!context.makeCurrent(&surface)) return false;
     const bool usable = context.format().version() >= qMakePair(major_version, minor_version) &&
