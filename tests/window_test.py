@@ -15,12 +15,16 @@ class Window(PlayerTest):
 
     def test_a_file_from_the_command_line(self):
         frame = self.file("frame.png", "convert -size 320x200 xc:rgb(200,100,50)")
+        for driver in ("mesa", "indirect"):
+            (self.folder / f"libGLX_{driver}.so.0").write_text("no library")
         pictures = []
-        for words in ([], ["--enable_cpu_render"]):
-            window = self.start_player("--transient", "--pp_visible=0", "--infobar_visible=0", frame, *words).window()
+        for words, environment in ([], {}), (["--enable_cpu_render"], {}), ([], {"LD_LIBRARY_PATH": str(self.folder)}):
+            window = self.start_player("--transient", "--pp_visible=0", "--infobar_visible=0", frame, *words,
+                                       **environment).window()
             self.shown(window, (200, 100, 50))
             pictures.append(window.picture())
         self.assertEqual(pictures[0].rgb, pictures[1].rgb, "with OpenGL and without")
+        self.assertEqual(pictures[0].rgb, pictures[2].rgb, "with a broken OpenGL")
 
     def test_a_larger_interface(self):
         frame = self.file("frame.png", "convert -size 320x200 xc:rgb(200,100,50)")

@@ -186,9 +186,10 @@ bool is_opengl_usable()
     QOffscreenSurface surface;
     if (surface.screen()->depth() <= 16)
         return false; // Qt's own pixels have no alpha there, and would cover it
+    surface.create();
+    if (!surface.isValid()) return false; // where GLX is broken, a context would end the program
     QOpenGLContext context;
     if (!context.create()) return false;
-    surface.create();
     if (!context.makeCurrent(&surface)) return false;
     const bool usable = context.format().version() >= qMakePair(major_version, minor_version) &&
                         !is_emulated(*context.functions());
