@@ -27,5 +27,8 @@ void share_new_files();
 // Puts all that was written to the disk of this file or folder on it: for thousands of files this takes less
 // time than file::sync() for each.
 int sync_volume(std::string_view path);
+// What has got its name in this folder, or lost it, stays so after a power failure. Where the folder has gone
+// itself, that is the one above it.
+void sync_folder(std::string_view path);
 
 } // namespace platform

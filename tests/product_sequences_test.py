@@ -4,10 +4,12 @@ at each step, and in the end the machine is as it was.
 The sequences follow from their numbers. SEQUENCES=100-300 tries others than the usual ones."""
 
 import ctypes
+import fcntl
 import os
 import random
 import re
 import shutil
+import struct
 import subprocess
 from concurrent.futures import ThreadPoolExecutor
 from contextlib import contextmanager
@@ -52,14 +54,18 @@ class ProductSequences(ProductTest):
               <AdditionalInstall><Registry>{value}'Home'>{text}</AddValue>{value}'{name}'>{text}</AddValue></Registry>{"<RunProgram Wait='1' Arguments='-c &quot;kill -9 $PPID&quot;'>/bin/sh</RunProgram>" * dies}</AdditionalInstall>""",
         ).rename(self.installer(name, version, replaces))
 
-    @contextmanager
-    def small_disk(self):
-        """For the products alone, as long as this lasts."""
+    def mount(self, *words):
+        """For this process alone."""
         if os.geteuid() or ctypes.CDLL(None).unshare(0x20000):  # CLONE_NEWNS
             self.skipTest("no mounts of one's own here")
         # In a changed root this fails, as that is no mount point: then it's for whoever has made it.
         subprocess.run(["mount", "--make-rprivate", "/"], stderr=subprocess.DEVNULL)
-        subprocess.run(["mount", "-t", "tmpfs", "-o", "size=100m", "tmpfs", self.target], check=True)
+        subprocess.run(["mount", *words], check=True)
+
+    @contextmanager
+    def small_disk(self):
+        """For the products alone, as long as this lasts."""
+        self.mount("-t", "tmpfs", "-o", "size=100m", "tmpfs", self.target)
         try:
             yield
         finally:
@@ -287,6 +293,36 @@ class ProductSequences(ProductTest):
             for name in "BA":
                 self.remove(name, name)
             self.assertEqual(self.state(), before)
+
+    def test_power_failures_right_after_success(self):
+        """What a run has said to be done is on the disk, with the list of products."""
+        registry, disk = self.folder / "registry", self.folder / "disk"
+        disk.write_bytes(b"")
+        os.truncate(disk, 100 << 20)
+        subprocess.run(["mkfs.ext4", "-q", disk], check=True)
+        self.mount("-o", "loop", disk, self.target)
+        self.addCleanup(subprocess.run, ["umount", "--lazy", registry, self.target])
+        self.start_again()
+        shutil.copytree(registry, self.target / "temporary")
+        self.mount("--bind", self.target / "temporary", registry)
+        before = self.state()
+        os.sync()
+        for step in ("A1", "B1", "A2", "C1", "B", "A", "C"):
+            name, version = step[0], int(step[1:] or 0)
+            if version:
+                self.add(name, version, True, name)
+                self.installed[name] = (version, name)
+            else:
+                self.remove(name, name)
+                del self.installed[name]
+            folder = os.open(self.target, os.O_RDONLY)
+            fcntl.ioctl(folder, 0x8004587D, struct.pack("I", 2))  # EXT4_IOC_SHUTDOWN, without writing anything
+            os.close(folder)
+            subprocess.run(["umount", registry, self.target], check=True)
+            self.mount("-o", "loop", disk, self.target)
+            self.mount("--bind", self.target / "temporary", registry)
+            with self.subTest(step=step):
+                self.assert_works() if self.installed else self.assertEqual(self.state(), before)
 
     def test_an_installation_that_fails_after_one_that_was_killed(self):
         """What that one had changed goes with it, or with the older version that comes back."""

@@ -413,6 +413,9 @@ void InstallationRun::noteInstalled(const std::string& path, const std::vector<L
     if (!sum) return;
     backup_.changeInstalled(path, *sum).release();
     backupForFailure_.changeInstalled(path, *sum).release();
+    // After a power failure the product's file would pass for one that its user has edited.
+    backup_.flush().release();
+    backupForFailure_.flush().release();
     if (const auto older = olderRecords_.find(neighbours_->placeOf(path)); older != olderRecords_.end())
         older->second.installed = *sum;
 }
@@ -435,7 +438,6 @@ ErrorCode InstallationRun::writeWholeBackup(const std::string& path)
     for (const auto& [place, record] : olderRecords_)
         if (const auto error = whole.addRecord(olderBackup_, record, record.installed))
             fail("FAILED to back up " + record.path + ": " + error.toString().c_str());
-    if (auto error = whole.flush()) return error;
     return whole.close();
 }
 

@@ -189,6 +189,7 @@ void UninstallationRun::removeRest(const std::string& log)
         report("Left " + actions_.backupPath);
     undoLines(ActionKind::dir, 0, countOf(ActionKind::dir)); // these files were in them
     if (hasNotes) writeSuccessorNotes(log, actions_);        // some folders have gone
+    platform::sync_folder(TUtils::folderAbove(log)); // else it may return when it isn't in the list any more
     if (!failed_) product_.system.forgetInstallation(log);
     ui_.appendLogText(nullptr, true);
 }

@@ -22,7 +22,7 @@ ErrorCode ActionLogWriter::start(const char* path)
 
 void ActionLogWriter::moveTo(const std::string& path)
 {
-    if (getError() || close()) return;
+    if (getError() || flush() || close()) return; // its place has to name the folder that was made for it
     if (platform::move_file(path_, path) == 0) path_ = path;
     open(path_.c_str(), PFileStream::append | PFileStream::own).release();
 }

@@ -5,10 +5,12 @@
 #include "installer/system/change_lock.h"
 #include "installer/system/file_copy.h"
 #include "installer/system/undo_record.h"
+#include "platform/file_access.h"
 #include "utility/error_text.h"
 
 #include <algorithm>
 #include <cerrno>
+#include <set>
 
 using TUtils::ErrorCode;
 
@@ -89,7 +91,9 @@ ErrorCode RecordTransaction::apply(const std::vector<std::string>& replaced,
 {
     int failure = 0;
     std::string failed;
+    std::set<std::string> folders;
     for (const std::string& path : replaced) {
+        folders.insert(TUtils::folderAbove(path));
         const int error = platform::rename_file(newFileOf(path), path);
         if (error == 0 || error == ENOENT || failure != 0) continue; // it may have been done already
         failure = error;
@@ -97,6 +101,7 @@ ErrorCode RecordTransaction::apply(const std::vector<std::string>& replaced,
     }
     for (const std::string& path : removed)
         platform::remove_file(path);
+    std::ranges::for_each(folders, platform::sync_folder);
     return TUtils::systemFailure(here, failure, failed);
 }
 

@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <filesystem>
 
 namespace platform {
 
@@ -54,6 +55,16 @@ int sync_volume(std::string_view path)
     const int result = syncfs(descriptor) == 0 ? 0 : errno;
     close(descriptor);
     return result;
+}
+
+void sync_folder(std::string_view path)
+{
+    std::error_code error;
+    std::filesystem::path folder = native_path(path);
+    while (!std::filesystem::exists(folder, error) && folder.has_relative_path())
+        folder = folder.parent_path();
+    file opened(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (opened.is_open()) opened.sync();
 }
 
 } // namespace platform

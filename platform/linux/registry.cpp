@@ -83,7 +83,9 @@ int save(store_number store, const registry_tree& tree, const file& old)
     // Everybody reads what is said about the machine, however careful root's own settings are.
     if (store == machine_store) set_mode(target.file(), 0644);
     if (int error = target.write(text.data(), static_cast<std::int64_t>(text.size()))) return error;
-    return target.commit();
+    const int error = target.commit();
+    sync_folder(folder_of(store)); // the list of installed products is there
+    return error;
 }
 
 // Waits until no other program writes the store.
@@ -109,6 +111,7 @@ int remove_store(store_number store)
     if (error != 0 && error != ENOENT) return error;
     remove_file(file_of(store) + ".lock");
     if (!get_environment("ZANTOR_REGISTRY")) remove_directory(folder_of(store));
+    sync_folder(folder_of(store));
     return 0;
 }
 
