@@ -1,5 +1,6 @@
 """Products that are installed and removed again: their files go, old files return, nothing else is touched."""
 
+import fcntl
 import os
 import re
 import shlex
@@ -111,6 +112,17 @@ class Installation(ProductTest):
         together(lambda i: [self.target / str(i) / "installer", "-auto", f"-uninstall={self.target}/{i}/install.log", f"-uninstallApp=P{i}"])
         self.assertEqual((conf.read_text(), ini.exists() and "=1" in ini.read_text()), ("a\n", False))
         self.assertFalse((self.folder / "registry/machine.registry").exists())
+
+    def test_another_installer_was_stopped_half_way(self):
+        """Who has waited for it once doesn't do so again."""
+        self.assertEqual(self.install(self.pack("", {}, dialogs="<RegisterApplication Special='AutoNext'/>")).stdout, success)
+        mark = (self.folder / "registry/zantor-installer.lock").read_text()
+        for name in ("zantor-installer.lock", "machine.registry.lock"):
+            lock = open(self.folder / "registry" / name)
+            self.addCleanup(lock.close)
+            fcntl.flock(lock, fcntl.LOCK_EX)
+        self.assertEqual(self.uninstall(ZANTOR_STUCK_INSTALLER=mark), removed)
+        self.assertEqual(self.left(), [])
 
     def test_ini_values_return(self):
         ini = self.target / "app.ini"

@@ -23,7 +23,7 @@ void EarlierProducts::uninstallIntegrated(InstallerUI& ui, const std::string& na
                                           bool isThisProduct)
 {
     PConsole::print(product_.settings.log, "Uninstalling \"%s\"", name.c_str());
-    beginProductChange(ProductChange::update, [&](const char* text) { tellOfWaiting(ui, text); });
+    beginProductChange(ProductChange::update);
     const TemporaryFile copy; // the original goes with its product
     if (copy.path().empty())
         throw InstallerError("ERROR: Unable to obtain temporary file for uninstall log of %s", name.c_str());

@@ -164,7 +164,7 @@ void EarlierProducts::saveReplacedProduct(InstallerUI& ui)
     std::string name;
     const std::string log = findOlderLog(product_);
     if (!platform::examine(log)) return;
-    beginProductChange(ProductChange::update, [&](const char* text) { tellOfWaiting(ui, text); });
+    beginProductChange(ProductChange::update);
     ParsedActionLog older;
     if (product_.description.getProductFullname(name) != 0 || readActionLog(log.c_str(), older) ||
         !platform::examine(older.descriptionPath))

@@ -37,7 +37,7 @@ int Installation::install(InstallerUI& ui)
     earlier.leaveOldPlace();
     product.payload.reload();
     earlier.handOver();
-    beginProductChange(ProductChange::installation, [&](const char* text) { tellOfWaiting(ui, text); });
+    beginProductChange(ProductChange::installation);
     product.sharedFiles.findChanges();
     const int result = InstallationRun(product, ui).run();
     product.sharedFiles.note();
@@ -137,7 +137,7 @@ int Installation::takeBack(InstallerUI& ui)
     noteUndone(records.actionLog, records.found); // before others leave anything to it
     preUninstall(product, ui);                    // it may ask something
     // Whoever goes before this one leaves something to it, in its log.
-    beginProductChange(ProductChange::uninstallation, [&](const char* text) { tellOfWaiting(ui, text); });
+    beginProductChange(ProductChange::uninstallation);
     // Not parseInstallationLog(product): that would make this an uninstaller, also for its pages.
     if (auto error = readActionLog(records.actionLog.c_str(), product.log)) {
         PConsole::print(product.settings.log, "%s", error.toString().c_str());

@@ -73,7 +73,7 @@ int InstallationRun::run()
     }
     ui_.startProgressLine();
     const bool isWhole = attempt(&InstallationRun::installOwnFiles);
-    turn_.emplace([&](const char* text) { tellOfWaiting(ui_, text); });
+    turn_.emplace();
     readRecordsAgain();
     if (isWhole) attempt(&InstallationRun::installRest);
     ui_.appendLogText(nullptr, true);

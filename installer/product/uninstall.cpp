@@ -683,8 +683,7 @@ void UninstallationRun::removeFolders(const LogLine& line)
 int uninstall(Product& product, InstallerUI& ui, bool backupMade, AfterUninstall next)
 {
     preUninstall(product, ui);
-    const bool isWhole =
-        beginProductChange(ProductChange::uninstallation, [&](const char* text) { tellOfWaiting(ui, text); });
+    const bool isWhole = beginProductChange(ProductChange::uninstallation);
     const TextLineList failures = *product.settings.report;
     bool hasChangedEnvironment = false;
     std::optional<UninstallationRun> run;

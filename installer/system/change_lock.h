@@ -2,14 +2,15 @@
 
 #include "platform/file.h"
 
-#include <chrono>
+#include <functional>
 
 // While one lives, no other installer changes what products share: INI files, lines in text files, the
 // environment, the registry, the log of what may be cleaned up. Whoever reads such a thing to replace it has
 // one from before the reading until it is written, and starts no program meanwhile.
 //
 // One inside another is a part of it. It keeps nobody out for ever: after a minute, or where no lock can be
-// had, the change is made without.
+// had, the change is made without. Whoever holds it then may have been stopped, or their disk hangs: as long
+// as they haven't moved, this run waits for them no more.
 class ChangeLock
 {
   public:
@@ -21,4 +22,6 @@ class ChangeLock
 
 // For locks like it. The file lies where only root may open it.
 int openLockFile(const char* name, platform::file& file);
-bool waitForLock(platform::file& file, bool exclusive, std::chrono::seconds limit = std::chrono::minutes(1));
+// Waits for a minute, and says what for when that takes long.
+bool waitForLock(platform::file& file, bool exclusive, const char* reason);
+extern std::function<void(const char* text)> tellOfWaiting; // set as long as there is an interface

@@ -14,18 +14,9 @@ std::mutex mutex; // with windows, pages and changes have threads of their own
 ProductChange current = ProductChange::none;
 platform::file held;
 
-void waitFor(platform::file& lock, bool isAlone, const std::function<void(const char*)>& tell,
-             const char* reason)
-{
-    constexpr std::chrono::seconds unnoticed(5); // most are done by then
-    if (waitForLock(lock, isAlone, unnoticed)) return;
-    if (tell) tell((std::string(reason) + " This waits for its end, for up to a minute.").c_str());
-    waitForLock(lock, isAlone);
-}
-
 } // namespace
 
-bool beginProductChange(ProductChange change, const std::function<void(const char*)>& tell)
+bool beginProductChange(ProductChange change)
 {
     static const bool isPart = platform::get_environment(partOfOther).has_value();
     const std::lock_guard guard(mutex);
@@ -34,15 +25,16 @@ bool beginProductChange(ProductChange change, const std::function<void(const cha
     current = change;
     platform::override_environment(partOfOther, "1");
     const bool isAlone = change != ProductChange::installation;
-    waitFor(held, isAlone, tell,
-            isAlone ? "Another installation is going on." : "Another product is being removed or updated.");
+    waitForLock(held, isAlone,
+                isAlone ? "Another installation is going on."
+                        : "Another product is being removed or updated.");
     return true;
 }
 
-InstallationTurn::InstallationTurn(const std::function<void(const char*)>& tell)
+InstallationTurn::InstallationTurn()
 {
     if (openLockFile("zantor-turn.lock", lock_) == 0)
-        waitFor(lock_, true, tell, "Another installation changes files that this one may change, too.");
+        waitForLock(lock_, true, "Another installation changes files that this one may change, too.");
 }
 
 void endProductChange()

@@ -2,8 +2,6 @@
 
 #include "platform/file.h"
 
-#include <functional>
-
 enum class ProductChange { none, installation, uninstallation, update };
 
 // Products are installed side by side, but one goes alone: it leaves what others need, so that meanwhile
@@ -14,9 +12,8 @@ enum class ProductChange { none, installation, uninstallation, update };
 // There is one for the whole program, and programs that it starts are a part of it. It keeps nobody out for
 // ever: see ChangeLock.
 //
-// Who has to wait for long is told what for.
 // False when this is a part of what has begun already.
-bool beginProductChange(ProductChange change, const std::function<void(const char*)>& tell = {});
+bool beginProductChange(ProductChange change);
 void endProductChange();
 
 // Installations that go on side by side come one after the other to what others may have, too: while one of
@@ -25,7 +22,7 @@ void endProductChange();
 class InstallationTurn
 {
   public:
-    explicit InstallationTurn(const std::function<void(const char*)>& tell);
+    InstallationTurn();
 
   private:
     platform::file lock_;

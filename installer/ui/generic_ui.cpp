@@ -1,5 +1,22 @@
 #include "installer/ui/generic_ui.h"
 
+#include "installer/system/change_lock.h"
+
+GenericUI::GenericUI(bool uninstall, bool ignoreErrors) : uninstall_(uninstall), ignoreErrors_(ignoreErrors)
+{
+    tellOfWaiting = [this](const char* text) { // also to who wants no other texts
+        if (hasDialogWindows())
+            setStatusText(text);
+        else
+            showMessage(text, nullptr, MessageKind::information);
+    };
+}
+
+GenericUI::~GenericUI()
+{
+    tellOfWaiting = nullptr;
+}
+
 int GenericUI::initInputProvider(const char* mode)
 {
     const std::string_view key = mode ? mode : "";

@@ -17,7 +17,8 @@ std::string formatErrorChain(const TUtils::ErrorCode& error, bool detailed);
 class GenericUI : public InstallerUI
 {
   public:
-    GenericUI(bool uninstall, bool ignoreErrors) : uninstall_(uninstall), ignoreErrors_(ignoreErrors) {}
+    GenericUI(bool uninstall, bool ignoreErrors);
+    ~GenericUI() override;
 
     // Both before the main loop runs; they stay the caller's.
     void setInstaller(Installer* installer) { installer_ = installer; }

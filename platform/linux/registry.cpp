@@ -7,12 +7,13 @@
 #include "platform/replace_file.h"
 #include "platform/user_directories.h"
 
-#include <sys/file.h>
 #include <sys/stat.h>
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <optional>
+#include <thread>
 
 namespace platform {
 
@@ -74,8 +75,10 @@ int open_lock(store_number store, file& lock)
     return error;
 }
 
-int save(store_number store, const registry_tree& tree, const file& old)
+// EAGAIN when somebody has changed it since `before` was read.
+int save(store_number store, const registry_tree& tree, const file& old, const std::string& before)
 {
+    registry_tree now;
     file_replacement target;
     const std::string text = tree.text();
     if (int error = target.open(file_of(store), replace_as::changed, old.is_open() ? &old : nullptr))
@@ -83,12 +86,16 @@ int save(store_number store, const registry_tree& tree, const file& old)
     // Everybody reads what is said about the machine, however careful root's own settings are.
     if (store == machine_store) set_mode(target.file(), 0644);
     if (int error = target.write(text.data(), static_cast<std::int64_t>(text.size()))) return error;
-    const int error = target.commit();
+    if (int error = target.file().sync()) return error;
+    if (int error = load(store, now)) return error;
+    if (now.text() != before) return EAGAIN;
+    const int error = target.commit(false);
     sync_folder(folder_of(store)); // the list of installed products is there
     return error;
 }
 
-// Waits until no other program writes the store.
+// Waits until no other program writes the store. That takes milliseconds, unless the program was stopped
+// meanwhile: then it finds out by itself that the store has changed.
 int lock_store(store_number store, file& lock)
 {
     // Whoever had the lock may have removed it with the store, and the folder under our hands.
@@ -96,9 +103,9 @@ int lock_store(store_number store, file& lock)
         const int error = open_lock(store, lock);
         if (error == ENOENT && ++tries < 10) continue;
         if (error != 0) return error;
-        // Some network folders know no locks; that mustn't keep anybody out.
-        while (flock(lock.descriptor(), LOCK_EX) != 0 && errno == EINTR) {
-        }
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(1);
+        while (!lock.try_lock(true) && std::chrono::steady_clock::now() < end)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
         struct stat status;
         if (fstat(lock.descriptor(), &status) != 0 || status.st_nlink != 0) return 0;
     }
@@ -121,11 +128,15 @@ int update(store_number store, bool deletes, Change change)
 {
     file lock;
     if (int error = lock_store(store, lock)) return error;
-    registry_tree tree;
-    file old;
-    if (int error = load(store, tree, old)) return error;
-    if (int error = change(tree)) return error;
-    return deletes && tree.is_blank() ? remove_store(store) : save(store, tree, old);
+    for (;;) {
+        registry_tree tree;
+        file old;
+        if (int error = load(store, tree, old)) return error;
+        const std::string before = tree.text();
+        if (int error = change(tree)) return error;
+        if (deletes && tree.is_blank()) return remove_store(store);
+        if (int error = save(store, tree, old, before); error != EAGAIN) return error;
+    }
 }
 
 bool deletes(const registry_change& change)
