@@ -497,6 +497,20 @@ class Installation(ProductTest):
         self.assertEqual({(self.target / name).read_text() for name in names}, {"mine"})
         self.assertEqual(self.left(), sorted(names))
 
+    def test_disk_that_knows_no_locks(self):
+        """Old files return there, too, also when an installation was cut off before."""
+        self.as_root = [*self.as_root, *"strace -f -qqq -o /dev/null -e inject=flock:error=ENOLCK".split()]
+        (self.target / "theme").write_text("mine")
+        dies = "<RunProgram Wait='1' Arguments='-c &quot;kill -9 $PPID&quot;'>/bin/sh</RunProgram>"
+        for program in (dies, "", ""):
+            packed = self.pack(f"<FN Dest='{self.target}' BackupExisting='1'>theme</FN>", {"theme": "new"},
+                               changes=f"<AdditionalInstall>{program}</AdditionalInstall>")
+            self.assertEqual(self.install(packed).stdout, "" if program else success)
+            self.assertEqual((self.target / "theme").read_text(), "new")
+        self.assertEqual(self.uninstall(), removed)
+        self.assertEqual((self.target / "theme").read_text(), "mine")
+        self.assertEqual(self.left(), ["theme"])
+
     def test_installation_that_is_cut_off_near_its_end(self):
         conf, ini, menu = self.target / "host.conf", self.target / "app.ini", self.target / "menu"
         conf.write_text("a\n")

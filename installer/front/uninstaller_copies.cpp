@@ -48,8 +48,7 @@ void holdUninstallerCopy(const char* path)
 {
     static std::vector<platform::file> held;
     platform::file copy;
-    if (isCopy(path) && copy.open(path, platform::open_mode::read) == 0 && copy.try_lock(false))
-        held.push_back(std::move(copy));
+    if (isCopy(path) && lockFile(path, copy, false)) held.push_back(std::move(copy));
 }
 
 void removeAbandonedCopies()

@@ -233,7 +233,7 @@ bool InstallationRun::openBackup()
     const std::string place = placeOfBackup(), path = place + BackupFile::unfinished;
     if (!place.empty() && !createFolder(folderOf(path)) &&
         backupLock_.open(path, platform::open_mode::create_private) == 0) {
-        backupLock_.try_lock(true);
+        lockFile(path, backupLock_);
         backupPath_ = path;
     } else if (temporaryFileName(backupPath_) != 0) {
         fail("ERROR: Obtaining temp filename for install temp backup!");

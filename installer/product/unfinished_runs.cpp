@@ -96,7 +96,7 @@ Restored restoreUnfinished(SystemOperations& system, const std::string& log, con
     const ChangeLock change;
     platform::file lock;
     if (lock.open(part, platform::open_mode::update) != 0) return Restored::done;
-    if (!lock.try_lock(true)) {
+    if (!lockFile(part, lock)) {
         failure = "ERROR: Another installer is installing this product";
         return Restored::needed;
     }

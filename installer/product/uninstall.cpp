@@ -13,6 +13,7 @@
 #include "installer/records/record_transaction.h"
 #include "installer/records/saved_product.h"
 #include "installer/records/successor_notes.h"
+#include "installer/records/temporary_file.h"
 #include "installer/system/change_lock.h"
 #include "installer/system/product_lock.h"
 #include "platform/path.h"
@@ -239,7 +240,7 @@ void UninstallationRun::noteFolders(const std::string& log)
 bool UninstallationRun::readCurrentLog(const std::string& path)
 {
     ParsedActionLog current;
-    if (path.empty() || !lockInstalledLog(path, lock_)) return false;
+    if (path.empty() || !lockFile(path, lock_)) return false;
     if (isUnfinished_ || !product_.records.actionLog.empty()) return true; // it was read just now
     if (readActionLog(path.c_str(), current) || current.descriptionPath != actions_.descriptionPath)
         return false;
@@ -360,7 +361,7 @@ bool UninstallationRun::leaveToNeighbours(const std::string& installedLog)
     }
     if (lock_.is_open()) { // it may be a new file
         lock_.close();
-        lockInstalledLog(installedLog_, lock_);
+        lockFile(installedLog_, lock_);
     }
     return true;
 }

@@ -3,6 +3,7 @@
 #include "installer/payload/installer_files.h"
 #include "installer/records/backup_file.h"
 #include "installer/records/own_records.h"
+#include "installer/records/temporary_file.h"
 #include "installer/system/file_modification.h"
 #include "platform/path.h"
 
@@ -84,16 +85,11 @@ bool isMade(const LogLine& line, const std::vector<std::string>& others)
 
 } // namespace
 
-bool lockInstalledLog(const std::string& path, platform::file& lock)
-{
-    return lock.open(path, platform::open_mode::read) == 0 && lock.try_lock(true);
-}
-
 std::optional<InstalledLog> InstalledLog::read(const std::string& path)
 {
     platform::file lock;
     FileBytes file;
-    if (!isOwnRecord(path) || !lockInstalledLog(path, lock) ||
+    if (!isOwnRecord(path) || !lockFile(path, lock) ||
         InstallerFileUtils::readFileBuf(path.c_str(), file, PFileStream::own) ||
         BackupFile::isBackup(file.view()))
         return {};

@@ -6,7 +6,8 @@
 class InstalledLog
 {
   public:
-    // None for a log that somebody else could have written, and for that of a product that goes, too.
+    // None for a log that somebody else could have written, and for that of a product that goes, too: it
+    // holds the log's lock as long as that takes.
     static std::optional<InstalledLog> open(const std::string& path);
     // That of an installation of this product that was cut off and will be repeated, without the lines for
     // what is back. None as long as there is a backup: the installation goes on, or isn't settled.
@@ -41,6 +42,3 @@ class InstalledLog
     std::string rest_; // a last line without an end
     bool isChanged_ = false;
 };
-
-// Held by a product that goes, as long as that takes: others leave nothing to it any more.
-bool lockInstalledLog(const std::string& path, platform::file& lock);

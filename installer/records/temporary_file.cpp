@@ -3,6 +3,8 @@
 #include "installer/system/change_lock.h"
 #include "platform/directory.h"
 #include "platform/file_access.h"
+#include "platform/named_lock.h"
+#include "platform/path.h"
 #include "platform/replace_file.h"
 #include "utility/files.h"
 
@@ -12,12 +14,22 @@ constexpr std::string_view start = "tvi", end = ".saved"; // the copies have mor
 
 } // namespace
 
+bool lockFile(const std::string& path, platform::file& lock, bool exclusive)
+{
+    platform::file second;
+    if (lock.open(path, platform::open_mode::read) != 0 || !lock.try_lock(exclusive)) return false;
+    if (second.open(path, platform::open_mode::read) != 0 || !second.try_lock(true)) return true;
+    const std::size_t name = path.find_last_of('/') + 1;
+    return openLockFile("zantor-files.lock", lock) == 0 &&
+           platform::try_lock_name(lock, platform::real_folder(path.substr(0, name)) + path.substr(name),
+                                   exclusive);
+}
+
 bool isAbandoned(const std::string& path)
 {
     const auto access = platform::is_link(path) ? std::nullopt : platform::examine_access(path);
-    platform::file lock, second; // some network folders know no locks: nothing is certain there
-    return access && access->owner == 0 && lock.open(path, platform::open_mode::read) == 0 &&
-           second.open(path, platform::open_mode::read) == 0 && lock.try_lock(true) && !second.try_lock(true);
+    platform::file lock;
+    return access && access->owner == 0 && lockFile(path, lock);
 }
 
 bool makeTemporaryFile(std::string& path, platform::file& lock, const std::string& folder)
@@ -25,7 +37,7 @@ bool makeTemporaryFile(std::string& path, platform::file& lock, const std::strin
     const ChangeLock change; // another installer would take it for an abandoned one
     const std::string place = (folder.empty() ? TUtils::getTempPath() : folder) + std::string(start);
     path = TUtils::randomName(place.c_str(), std::string(end).c_str()).view();
-    return !path.empty() && lock.open(path, platform::open_mode::update) == 0 && lock.try_lock(true);
+    return !path.empty() && lockFile(path, lock);
 }
 
 void removeAbandonedFiles(const std::string& folder)

@@ -7,6 +7,8 @@
 // While an installer is at a file, it holds a lock of it. When the installer is killed, others see by that
 // what it has left.
 
+// False when somebody else has it. Some disks know no locks: for these the machine has a file of its own.
+bool lockFile(const std::string& path, platform::file& lock, bool exclusive = true);
 bool isAbandoned(const std::string& path); // root's own, and no program holds a lock of it
 // A new one, in the temporary folder unless another is given, with a separator at its end. The next
 // installation removes it if this program is killed, with all whose names begin like it.
