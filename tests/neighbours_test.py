@@ -327,7 +327,7 @@ class Neighbours(ProductTest):
                       "+R2+S-R-S", "+R+A+B+S-R-S-A-B", "+R+A+B+S-R-A-B-S", "+R2+A+S-R-A-S", "+R+S+R4-S-R", "+R5+S+R4-S-R", "+R5+S+R8-S-R",
                       "+R4+R2-R", "+S+R4+R2-R-S", "+S+R4+R2-S-R", "+R4+R+S-R-S", "+R4+R+A-R-A", "+S+R6-S+R4-R", "+R+R3+A+R-R-A", "+R4+R7+R-R", "+R+R6+S-R-S", "+B+R+B2-R-B", "+B+R+B2-B-R",
                       "+R+E+E-R-E", "+R+E+S-E-R-S", "+R+E+S+E-R-E-S", "+R+E+R9-E-R", "+R+E2+R8-R-E", "+R4+R+E2-R-E",  # E finds what it brings itself
-                      "+A+F+R-A-F-R", "+G+G2-G", "+R+G+G2-R-G", *edited):
+                      "+A+F+R-A-F-R", "+G+G2-G", "+R+G+G2-R-G", "+A+R+A+R9-R-A", *edited):
             self.ini.write_text(old)
             for step, name in re.findall("([+~=-])([A-Z]?[2-9]?)", steps):
                 if step in "~=":

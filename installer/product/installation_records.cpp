@@ -533,7 +533,7 @@ ErrorCode InstallationRun::publishRecords()
         settleUnfinished(product_.system, log_);
         neighbours.emplace(product_.system, olderLog_);
         for (const LogLine& line : renewed)
-            neighbours->forgetLinesIn(line);
+            neighbours->forgetChangesIn(line);
         for (const LogLine& line : overtakenLines_)
             neighbours->giveToOthers(line);
         for (const std::string& file : lostFiles_)

@@ -392,10 +392,10 @@ std::int64_t Neighbours::replacedAt(const std::string& path, std::int64_t time) 
     return ours > time ? std::min(ours, theirs) : theirs;
 }
 
-void Neighbours::forgetLinesIn(const LogLine& file)
+void Neighbours::forgetChangesIn(const LogLine& file)
 {
     for (const auto& [log, line] : allAt(file.path(), edits_))
-        if (line.kind == ActionKind::modifyFile && line.time() > file.time() && isInFile(line, INT64_MAX))
+        if (line.time() > file.time() && isInFile(line, INT64_MAX))
             for (Neighbour& other : logs_) // one that was cut off has two logs
                 other.remove(line);
 }

@@ -85,8 +85,8 @@ class Neighbours
     bool isReplacedSince(const std::string& path, std::int64_t time) const;
     // When that was, also by this product. INT64_MAX if nobody has.
     std::int64_t replacedAt(const std::string& path, std::int64_t time) const;
-    // This product has written its file anew. The lines that others had added to the last one have gone.
-    void forgetLinesIn(const LogLine& file);
+    // This product has written its file anew. What others had changed in the last one has gone.
+    void forgetChangesIn(const LogLine& file);
     // Whoever has replaced the file after that time has found this content there.
     void giveOldFile(const std::string& path, const std::string& oldFile, std::int64_t time);
     // Files whose old content is for another product to bring back.
