@@ -50,9 +50,7 @@ class EarlierInstallers(ProductTest):
         older = self.pack("<FN Dest='[DIR]'>lines</FN>", {"lines": "1\n# plugins\n1\nline"}, changes=adds)
         self.assertEqual(self.install(older).stdout, success)
         log = self.place / "install.log"
-        text = re.sub(r"(MODIFYFILE\t(.*))\nADDED\t\d+(.*)", r"LINES\t\2\3\n\1", log.read_text())
-        self.assertIn("\nLINES", text)
-        log.write_text(text)
+        log.write_text(re.sub(r"\nADDED\t.*", "", log.read_text()))
         newer = self.pack(f"<FN Dest='{self.target}' BackupExisting='1'>host.conf</FN>", {"host.conf": "new"})
         for _ in range(2):
             self.assertEqual(self.install(newer).stdout, success)

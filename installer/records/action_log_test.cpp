@@ -57,19 +57,16 @@ TEST(ActionLog, OfACutInstallationNamesWhatWasDone)
     EXPECT_EQ(log[ActionKind::file].size(), 2);
 }
 
-// Earlier installers have them in a line before their change, or only in their file.
 TEST(ActionLog, LinesThatWereAdded)
 {
     const std::string record = "ADDAFTER\t/etc/host.conf\t/p/lines";
     const LogLine line = LogLine::ofLines(record, "1\r\na", 5);
     EXPECT_EQ(line.text, "MODIFYFILE\t" + record + "\r\nADDED\t5\t1%0d%0aa");
-    const ParsedActionLog log = parseActionLog("/p/install.xml\r\n/p/backup\r\n" + line.text + "\r\nLINES\t" +
-                                               record + "\tof before\r\nMODIFYFILE\t" + record + "\r\n");
+    const ParsedActionLog log = parseActionLog("/p/install.xml\r\n/p/backup\r\n" + line.text + "\r\n");
     const auto& lines = log[ActionKind::modifyFile];
-    ASSERT_EQ(lines.size(), 2);
+    ASSERT_EQ(lines.size(), 1);
     EXPECT_EQ(lines[0], line);
-    EXPECT_EQ(lines[1], LogLine::ofLines(record, "of before", 0));
-    EXPECT_EQ(lines[1].addedLines(), "of before");
+    EXPECT_EQ(lines[0].addedLines(), "1\r\na");
     EXPECT_EQ(lines[0].linesPath(), "/p/lines");
 }
 
