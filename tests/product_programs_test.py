@@ -196,6 +196,22 @@ class ProductPrograms(ProductTest):
         self.assertNotEqual(done.returncode, 0)
         self.assertFalse(self.place.exists())
 
+    @unittest.skipIf(os.geteuid(), "others have nothing to lose")
+    def test_root_asks_no_program_to_stop_that_others_can_change(self):
+        """It is ended without its help."""
+        service, asked = self.target / "service", self.target / "asked"
+        packed = self.pack("", {}, dialogs=f"""<RunningApps Special='AutoNext'>
+          <TerminateApp Service='true' Directory='{self.target}'>service</TerminateApp></RunningApps>""")
+        service.write_text(f'#!/bin/sh\n[ "$1" != -stop ] || exec touch {asked}\nwhile sleep 0.1; do :; done\n')
+        for mode, is_asked in ((0o755, True), (0o757, False)):
+            service.chmod(mode)
+            running = subprocess.Popen([service])
+            self.addCleanup(running.wait)
+            self.addCleanup(running.kill)
+            self.assertEqual(self.install(packed).stdout, success)
+            self.assertEqual((running.poll(), asked.exists()), (-signal.SIGTERM, is_asked))
+            asked.unlink(missing_ok=True)
+
     def test_device_that_must_not_be_attached(self):
         device = self.folder / "devices" / "1-1"
         device.mkdir(parents=True)
