@@ -9,6 +9,9 @@
 #include "utility/error_text.h"
 
 #include <algorithm>
+#include <chrono>
+#include <future>
+#include <thread>
 
 using TUtils::ErrorCode;
 
@@ -20,9 +23,23 @@ static std::string wayOutOf(const std::string& backup)
            " to another folder: the old files are there.";
 }
 
+// A product's server may hang. What it has changed isn't known until that is back.
+static void waitForDisk(const std::string& path)
+{
+    std::promise<void> answer;
+    std::thread watch([&, answered = answer.get_future()] {
+        if (answered.wait_for(std::chrono::seconds(5)) == std::future_status::timeout && tellOfWaiting)
+            tellOfWaiting(("The disk of " + path + " doesn't answer. This waits for it.").c_str());
+    });
+    platform::examine(path);
+    answer.set_value();
+    watch.join();
+}
+
 std::map<std::string, std::string> settleUnfinished(SystemOperations& system, PConsole* console)
 {
     std::vector<std::string> paths = system.findInstallLogs();
+    std::ranges::for_each(paths, waitForDisk);
     const auto isUnfinished = [](const std::string& path) {
         return hasUnfinishedLog(path) || RecordTransaction::isUnfinished(path);
     };
