@@ -30,7 +30,7 @@ class ProductSequences(ProductTest):
         know the folder that all share by another name."""
         shared, text = (self.folder / "link" if version == 2 else self.target) / "studio", f"of {name}{version}"
         files = {"theme": f"theme {text}", "common": f"common {text}", "own": text, f"only{version}": "",
-                 "skin.ini": f"[Skin]\nlook={version}\n", "lines": "\n".join(["1", "# plugins", str(len(lines[name])), *lines[name]])}
+                 "skin.ini": f"[Skin]\nlook={'new' * version}\n", "lines": "\n".join(["1", "# plugins", str(len(lines[name])), *lines[name]])}
         sets = "".join(f"<FN Dest='{shared}' BackupExisting='1'>{file}</FN>" for file in ("theme", "skin.ini"))
         sets += f"<FN Dest='{shared}'>common</FN>"
         sets += "".join(f"<FN Dest='[DIR]'>{file}</FN>" for file in ("own", "lines", f"only{version}"))
