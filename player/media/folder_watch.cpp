@@ -90,7 +90,7 @@ sequence_files look_at_sequence(const layer_record& layer, bool is_other_version
     found.names = list_sequence_files_hook(layer, is_other_version);
     found.frames = static_cast<std::int32_t>(found.names->size());
     for (const std::string& file : *found.names)
-        forget_stale_cached_frames(join_path(layer.path, file));
+        forget_stale_cached_frames(join_path(layer.path, file), true);
     return {*found.names, found.read_facts()};
 }
 

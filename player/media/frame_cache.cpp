@@ -419,7 +419,7 @@ void forget_cached_file(const std::string& path)
     if (const auto notify = cache_notices.file_forgotten) notify(path);
 }
 
-void forget_stale_cached_frames(const std::string& path)
+void forget_stale_cached_frames(const std::string& path, bool is_listed)
 {
     if (!is_known(path)) { // thousands of files may be asked about, most of them never shown
         notify_cleared();
@@ -427,7 +427,7 @@ void forget_stale_cached_frames(const std::string& path)
     }
     const std::int32_t time = file_mtime(path);
     forget(path, [&](const std::string& name, const cached_frame& frame) {
-        return name == path && (!frame || (time != 0 && frame->file_time != time));
+        return name == path && (!frame || ((time != 0 || is_listed) && frame->file_time != time));
     });
     notify_cleared();
 }

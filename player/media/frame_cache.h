@@ -52,8 +52,9 @@ class frame_reading
 
 // `path` is a frame's name: that of its file, or the reader's path with the frame's marker.
 void forget_cached_file(const std::string& path);
-// The same for a file that has changed on disk since it was read.
-void forget_stale_cached_frames(const std::string& path);
+// The same for a file that has changed on disk since it was read. One that isn't there may be on a server
+// that is away, unless its folder has just been listed.
+void forget_stale_cached_frames(const std::string& path, bool is_listed = false);
 // All files of a folder, or all frames of a movie; a separator at the end makes no difference.
 void forget_cached_folder(const std::string& folder);
 // False too when the file can't be asked: the frame is all there is left of it.

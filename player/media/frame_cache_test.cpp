@@ -248,7 +248,7 @@ TEST_F(frame_loaders, follow_files_that_change_vanish_and_come_back)
     EXPECT_EQ(shows(true), 20); // it is all there is left
     forget_stale_cached_frames(key.name);
     EXPECT_EQ(shows(true), 20);
-    forget_cached_file(key.name);
+    forget_stale_cached_frames(key.name, true);
     EXPECT_EQ(shows(true), -1);
     save("a.png", 2, 2, 30, 200);
     EXPECT_EQ(shows(false), 30);
