@@ -121,9 +121,9 @@ class Rows(ViewTest):
         self.start("s.1016.png", "--layer_watch_sequence", "--new_brush_sequence_layer")
         self.expect("0 0 5 10", "1:begin", "2:begin", "global:time", "timeline")
         render(1001)
-        self.expect("10 0 15 20", "1:begin", "2:begin", "global:time", "timeline")
+        self.expect("0 0 15 20", "1:begin", "2:begin", "global:time", "timeline")
         render(1031)  # and none of those between
-        self.expect("10 0 15 40", "1:begin", "2:begin", "global:time", "timeline")
+        self.expect("0 0 15 40", "1:begin", "2:begin", "global:time", "timeline")
 
     def test_layers_may_go_while_one_is_held(self):
         self.start(*two_layers)

@@ -120,9 +120,6 @@ std::vector<std::string> list_frames(const std::string& folder, const std::strin
 
 // --- Which of them a layer shows that is open already
 
-// Eleven hours. A file with a date among the frames would fill the memory with places for those in between.
-constexpr std::int64_t most_places = 1'000'000;
-
 std::span<const frame_file> without_strays(std::span<const frame_file> found)
 {
     while (places_of(found) > most_places) {
@@ -334,4 +331,28 @@ std::vector<std::int32_t> take_sequence_files(track_info& layer, std::vector<std
     layer.held.frame_states.assign(layer.names->size(), frame_state_type::unknown);
     layer.invalidate_images();
     return places;
+}
+
+void add_missing_frames(track_info& layer, std::int32_t ahead, std::int32_t behind)
+{
+    std::int32_t frames = layer.frames + ahead + behind;
+    if (layer.source_type == ti_source_type::sequence) {
+        std::vector<frame_file> files = numbered_files(std::vector(*layer.names), layer.mask);
+        if (files.empty()) return;
+        const std::string mask = mask_for_gaps(files, layer.mask);
+        const auto file = [&mask](std::int32_t number) {
+            return frame_file{.number = number, .name = frame_file_name(mask, number)};
+        };
+        if (ahead > 0) files.insert(files.begin(), file(files.front().number - ahead));
+        if (behind > 0) files.push_back(file(files.back().number + behind));
+        layer.names = names_of(files, layer.mask, true);
+        const std::span<const std::string> names = *layer.names;
+        frames = static_cast<std::int32_t>(names.size()); // gaps that had been closed are open now
+        for (const auto& missing : {names.first(ahead), names.last(behind)})
+            for (const std::string& name : missing)
+                forget_cached_file(join_path(layer.path, name));
+    }
+    layer.change_frames(frames, ahead);
+    layer.held.frame_states.assign(static_cast<std::size_t>(frames), frame_state_type::unknown);
+    layer.invalidate_images();
 }

@@ -6,6 +6,10 @@
 #include <string>
 #include <vector>
 
+// Of a sequence with gaps: eleven hours. A file with a date among the frames would fill the memory with
+// places for those in between.
+constexpr std::int64_t most_places = 1'000'000;
+
 // These make a new layer show image files, and read the first one for its size. They return false when there
 // is nothing to show.
 
@@ -37,3 +41,6 @@ bool open_sequence_with_frames(track_info& layer, const std::string& pattern, co
 // sequence had been opened without its gaps, these open first. Returns where the frames that there were stand
 // among them; nothing when they are the same, or none is there.
 std::vector<std::int32_t> take_sequence_files(track_info& layer, std::vector<std::string>&& names);
+
+// Frames of a numbered sequence or a movie that have no picture, or none yet.
+void add_missing_frames(track_info& layer, std::int32_t ahead, std::int32_t behind);

@@ -415,12 +415,6 @@ class state : public composition_members, public settings_members, public run_me
     // Between two words of a command line: without a window, nobody comes back to what layers have to learn
     // of their files.
     void finish_looks();
-    struct film_span {
-        int in, out;
-    };
-    // Whether something stands on single frames of a film between two times, or begins or ends over them.
-    // What does so with the film goes with it.
-    bool is_marked(const film_span& film, int begin, int end);
     // In a window, the alpha of files is what users have chosen for new layers. Scripts rely on
     // premultiplied.
     bool add_file_layer(track_info layer);
@@ -530,14 +524,11 @@ class state : public composition_members, public settings_members, public run_me
     void load_frames_ahead();
     void preload_layer(const track_info& layer) const;
     bool take_files(int index);
-    void keep_places(const track_info& film, std::vector<std::string>& names);
-    void push_film(const layer_record& before, const film_span& old, track_info& film,
-                   std::span<const std::int32_t> places, const std::set<std::int32_t>& joined,
-                   bool lost_may_return);
-    void follow_film(const layer_record& before, int old_end, track_info& film,
-                     std::span<const std::int32_t> places, bool is_growth);
-    static void note_last_end(track_info& layer, int frame);
-    void keep_timeline_begin(const track_info& film, int old_in, bool is_growth);
+    // These say what films with other frames do to everything else (moved_frames.cpp). `places` as from
+    // take_sequence_files(), and `is_growth` while it's still the same version.
+    void follow_film(const layer_record& before, track_info& film, std::vector<std::int32_t> places,
+                     bool is_growth);
+    void keep_marked_pictures(const track_info& film, std::vector<std::string>& names);
 };
 
 // The one document of the process. It begins with the first call, which comes after shell services are set.

@@ -189,7 +189,6 @@ struct run_members {
     std::uint64_t saved_composition_hash_ = 0;
     work_hash opened_work_;
     std::int32_t strokes_ = 0;           // that were painted, cleared or taken back
-    bool ends_with_layers_ = false;      // the work area, when its end was set
     bool playback_infobar_ = false;      // whether the workspace for playback shows it
     bool timeline_length_fixed_ = false; // the first layer doesn't change it
     bool was_full_screen_ = false;       // at the last fit_zoom

@@ -75,7 +75,6 @@ void state::layer_position_after()
     const std::vector<std::int32_t> begins = selected_layer_begins();
     const int length = tm_n_;
     const int end = tm_l_;
-    const bool ends_with_layers = ends_with_layers_;
     if (single_selection()) {
         position_layer_after(selected_layer_index(), selected_layer_index() + 1);
     } else {
@@ -88,20 +87,15 @@ void state::layer_position_after()
              beneath = layer++)
             position_layer_after(*layer, *beneath);
     }
-    set_undo_action(std::make_shared<undo_position_after>(*this, begins, length, end, ends_with_layers));
+    set_undo_action(std::make_shared<undo_position_after>(*this, begins, length, end));
 }
 
 void state::position_layer_after(int index, int other)
 {
     track_info& layer = layer_at(index);
-    track_info& before = layer_at(other);
-    layer.begin = math::saturated(std::int64_t{before.timeline_out_point()} - layer.in_point());
-    layer.held.misleading_gaps.erase(before.id); // on purpose from now on
-    before.held.misleading_gaps.erase(layer.id);
+    layer.begin = math::saturated(std::int64_t{layer_at(other).timeline_out_point()} - layer.in_point());
     if (layer.timeline_end() > tm_n_) set_timeline_length(layer.timeline_end(), true);
-    if (layer.timeline_out_point() <= tm_l_) return;
-    tm_l_ = layer.timeline_out_point();
-    ends_with_layers_ = true;
+    tm_l_ = std::max(tm_l_, layer.timeline_out_point());
 }
 
 void state::resize_selected_layer(int begin, int end)

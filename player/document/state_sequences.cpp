@@ -143,9 +143,8 @@ bool state::replace_selected_layer(const std::string& path, bool single_image)
     track_info* const layer = selected_layer(); // another one may be selected by now
     if (!layer) return false;
     const layer_record before = *layer;
-    const int old_end = std::max(layer->timeline_out_point(), layer->held.last_end);
     layer->take_source(source);
-    follow_film(before, old_end, *layer, {}, false);
+    follow_film(before, *layer, {}, false);
     return true;
 }
 
@@ -183,8 +182,7 @@ bool state::take_files(int index)
         return false;
     }
     const change_by_files change(*this, change_by_files::scope::all_layers);
-    const layer_record before = layer;
-    int old_out = layer.timeline_out_point();
+    layer_record before = layer;
     bool is_growth = true;
     std::vector<std::int32_t> places;
     if (!layer.take_newer_movie()) {
@@ -194,48 +192,23 @@ bool state::take_files(int index)
             if (has_looked) preload_opened_layer(layer); // what was rendered anew may be broken
             return false;
         }
-        is_growth = !files->old_out;
-        old_out = files->old_out.value_or(old_out);
+        is_growth = !files->before;
         if (!files->names.empty()) { // a sequence without any stays as it is
-            if (layer.mask == "*") keep_places(layer, files->names);
+            if (layer.mask == "*") keep_marked_pictures(layer, files->names);
             places = take_sequence_files(layer, std::move(files->names));
+        } else if (files->before) { // a movie's frames are others already
+            before = *files->before;
+            before.begin = layer.begin; // somebody may have moved it since
         }
     }
-    follow_film(before, std::max(old_out, layer.held.last_end), layer, places, is_growth);
-    keep_timeline_begin(layer, before.timeline_in_point(), is_growth);
+    follow_film(before, layer, std::move(places), is_growth);
     preload_opened_layer(layer);
     return true;
 }
 
 void state::follow_stored_film(const layer_record& stored, track_info& film)
 {
-    const int old_end = stored.timeline_out_point();
-    if (film.timeline_out_point() != old_end) follow_film(stored, old_end, film, {}, false);
-}
-
-void state::note_last_end(track_info& layer, int frame)
-{
-    layer.held.last_end = layer.timeline_out_point() < frame ? frame : 0;
-}
-
-// A film that begins with the timeline goes on doing so, also when frames arrive in front or a version lacks
-// the first ones. All that people have placed beside its frames stays there.
-void state::keep_timeline_begin(const track_info& film, int old_in, bool is_growth)
-{
-    int first = film.timeline_in_point();
-    if (first > 0) {
-        if (old_in != 0 || is_growth) return; // a render's first frames may be back soon
-        const auto look = [&](const track_info& layer) {
-            first = std::min(first, std::max(layer.timeline_in_point(), 0));
-        };
-        std::ranges::for_each(tracks_, look);
-        std::ranges::for_each(deleted_layers(), look);
-    }
-    // A beginning that lay before the timeline already is there on purpose.
-    if (first == 0 || old_in < 0) return;
-    forget_undoable_places();
-    set_timeline_length(std::max(tm_n_, shortest_timeline + first), true); // or less would be cut off
-    shift_frames(first);
+    if (film.timeline_out_point() != stored.timeline_out_point()) follow_film(stored, film, {}, false);
 }
 
 bool state::rescan_sequences()

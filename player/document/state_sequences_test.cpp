@@ -289,13 +289,13 @@ TEST_F(sequences, a_render_that_grows_moves_no_frame)
     document.rescan_sequence_layer(1);
     EXPECT_EQ(film.frames, 19);
     EXPECT_EQ(film.begin, 0);
-    EXPECT_EQ(notes.begin, 5);
+    EXPECT_EQ(notes.begin, 0);
     EXPECT_EQ(document.time(), 6); // where the next stroke belongs
     EXPECT_TRUE(is_at("r.1012.png", 6));
     EXPECT_TRUE(notes.has_brush_image_at(6));
     EXPECT_EQ(notes.timeline_out_point(), 19);
     EXPECT_EQ(document.timeline_length(), 19);
-    EXPECT_EQ(document.work_area_begin(), 5);
+    EXPECT_EQ(document.work_area_begin(), 0);
     EXPECT_FALSE(document.can_undo());
 
     // There is room in front, and the layer is cut and slower.
@@ -310,7 +310,7 @@ TEST_F(sequences, a_render_that_grows_moves_no_frame)
     EXPECT_TRUE(document.can_undo());
     EXPECT_FALSE(document.changed_since_undoable_edit()); // by people
     EXPECT_EQ(film.begin, 36);
-    EXPECT_EQ(notes.begin, 5);
+    EXPECT_EQ(notes.begin, 0);
     EXPECT_EQ(film.timeline_in_point(), 44);
     EXPECT_EQ(film.timeline_out_point(), 60);
     EXPECT_TRUE(is_at("r.1012.png", 52));
@@ -503,33 +503,6 @@ TEST_F(sequences, a_shot_that_was_given_its_time_keeps_it)
     document.rescan_sequence_layer(1);
     EXPECT_EQ(document.layer_at(1).timeline_out_point(), 21);
     EXPECT_EQ(layer().begin, 15);
-
-    // Also when it meets the other one in passing, over a gap or after a dissolve.
-    render("s_v1/s", 11, 6);
-    render("s_v2/s", 11, 8);
-    render("s_v3/s", 11, 4);
-    render("s_v4/s", 9, 8);
-    const struct {
-        int begin;
-        const char* version;
-        int other_begin;
-    } cases[] = {{0, "v4", 8}, {4, "v3", 0}, {8, "v2", 0}};
-    for (const auto& c : cases) {
-        document.layer_delete_all();
-        open("s_v1/s.11.png");
-        open("s_v1/s.11.png");
-        layer().begin = c.begin;
-        document.layer_at(1).begin = c.other_begin;
-        for (const char* const version : {c.version, "v1"})
-            choose_version(1, version);
-        EXPECT_EQ(layer().begin, c.begin) << c.version;
-        EXPECT_EQ(document.layer_at(1).begin, c.other_begin) << c.version;
-    }
-    choose_version(1, "v2");
-    document.set_selection({0, 1});
-    document.layer_position_after(); // on purpose from now on
-    choose_version(1, "v1");
-    EXPECT_EQ(layer().begin, 6);
 }
 
 TEST_F(sequences, a_longer_sound_moves_no_pictures)
@@ -570,6 +543,17 @@ TEST_F(sequences, what_ends_over_another_film_keeps_its_length)
     document.layer_delete_selected();
     noted_frames();
     EXPECT_EQ(notes, 20); // also those of the element's last frames
+
+    document.layer_delete_all();
+    render("e", 1, 2);
+    open("plate.1.png");
+    open("e.1.png");
+    document.add_text_layer(8, 8, 4);
+    for (int frame = 3; frame < 7; frame++) {
+        render("e", frame, 1);
+        document.rescan_sequence_layer(1);
+    }
+    EXPECT_EQ(layer().timeline_out_point(), 4);
 }
 
 TEST_F(sequences, what_covers_a_film_goes_on_doing_so)
@@ -580,6 +564,7 @@ TEST_F(sequences, what_covers_a_film_goes_on_doing_so)
     } cases[] = {{{"r.01.png", "r.10.png", "r.19.png", "r.28.png"}, {"r.02.png"}, 28},
                  {{"s.01.png", "s.02.png", "s.03.png", "s.04.png"}, {"s.05.png", "s.28.png"}, 28},
                  {{"t.11.png", "t.12.png", "t.13.png", "t.14.png"}, {"t.09.png", "t.10.png"}, 6}};
+    write_frames({"logo.png"});
     for (const auto& c : cases) {
         write_frames(c.first);
         document.layer_delete_all();
@@ -587,11 +572,15 @@ TEST_F(sequences, what_covers_a_film_goes_on_doing_so)
         document.set_work_area_end(2); // while somebody looks at these
         document.add_adjustment_layer(8, 8, 1);
         layer().set_out_point(4); // dragged there
+        open("logo.png");
+        layer().cover(0, 4);
         write_frames(c.others);
-        document.rescan_sequence_layer(1);
-        EXPECT_EQ(document.layer_at(1).frames, c.frames);
-        EXPECT_EQ(layer().timeline_in_point(), 0);
-        EXPECT_EQ(layer().timeline_out_point(), c.frames);
+        document.rescan_sequence_layer(2);
+        EXPECT_EQ(document.layer_at(2).frames, c.frames);
+        for (const int cover : {0, 1}) {
+            EXPECT_EQ(document.layer_at(cover).timeline_in_point(), 0);
+            EXPECT_EQ(document.layer_at(cover).timeline_out_point(), c.frames);
+        }
     }
 }
 
@@ -749,6 +738,30 @@ TEST_F(sequences, a_longer_version_gives_its_room_back)
     EXPECT_EQ(ends({"v4", "v1"}), (frames{25, 12}));
 }
 
+TEST_F(sequences, both_eyes_of_a_shot_change_one_after_the_other)
+{
+    render("a", 1, 10);
+    render("s_v1/s", 30, 15);
+    render("s_v2/s", 26, 17);
+    for (const int first : {1, 2}) {
+        document.layer_delete_all();
+        open("a.1.png");
+        open("s_v1/s.30.png", true);
+        open("s_v1/s.30.png");
+        layer().begin = 10;
+        open("a.1.png", true);
+        for (const auto& [version, end] : {std::pair("v2", 27), {"v1", 25}}) {
+            choose_version(first, version);
+            choose_version(3 - first, version);
+            for (const int eye : {1, 2}) {
+                EXPECT_EQ(document.layer_at(eye).timeline_in_point(), 10) << first << version;
+                EXPECT_EQ(document.layer_at(eye).timeline_out_point(), end) << first << version;
+            }
+            EXPECT_EQ(layer().begin, end) << first << version;
+        }
+    }
+}
+
 TEST_F(sequences, shots_stay_end_to_end_in_all_versions)
 {
     render("a_v1/a", 11, 5);
@@ -798,6 +811,37 @@ TEST_F(sequences, shots_stay_end_to_end_in_all_versions)
     EXPECT_EQ(noted_frames(), (std::set<int>{12, 13, 15, 22, 23}));
 }
 
+// Titles, and a chosen work area.
+TEST_F(sequences, what_begins_or_ends_on_frames_that_a_version_lacks_stays_on_them)
+{
+    render("a_v1/a", 9, 12);
+    render("a_v2/a", 12, 6);
+    render("b_v1/b", 9, 12);
+    render("b_v2/b", 12, 6);
+    for (const auto& [begin, end] :
+         {std::pair(0, 2), {1, 4}, {9, 11}, {11, 14}, {12, 14}, {13, 15}, {22, 24}}) {
+        document.layer_delete_all();
+        open("a_v1/a.9.png");
+        open("b_v1/b.9.png", true);
+        document.set_time(begin);
+        for (const char* const version : {"v2", "v1"}) { // nothing is there yet
+            choose_version(1, version);
+            EXPECT_GE(document.time(), 0) << begin;
+        }
+        document.set_work_area_end(end);
+        document.set_work_area_begin(begin);
+        document.add_text_layer(8, 8, end - begin);
+        layer().begin = begin;
+        for (const char* const version : {"v2", "v1"})
+            for (const int film : {1, 2})
+                choose_version(film, version);
+        EXPECT_EQ(std::pair(document.work_area_begin(), document.work_area_end()), std::pair(begin, end));
+        EXPECT_EQ(std::pair(layer().timeline_in_point(), layer().timeline_out_point()),
+                  std::pair(begin, end));
+        EXPECT_EQ(document.layer_at(1).begin, 12) << begin;
+    }
+}
+
 TEST_F(sequences, the_next_shot_follows_a_movie_that_is_exported_anew)
 {
     const auto export_movie = [&](int frames) {
@@ -843,6 +887,7 @@ TEST_F(sequences, a_shot_that_is_rendered_anew_lengthens_the_film)
     open("s.10.png");
     const auto look = [&] {
         document.rescan_sequence_layer(0);
+        EXPECT_EQ(document.work_area_begin(), 0);
         return std::pair(layer().frames, document.work_area_end());
     };
     const auto render_anew = [&] {
@@ -852,19 +897,19 @@ TEST_F(sequences, a_shot_that_is_rendered_anew_lengthens_the_film)
     };
     using ends = std::pair<int, int>;
     render_anew();
-    EXPECT_EQ(look(), ends(5, 30));
+    EXPECT_EQ(look(), ends(30, 30));
     render("s", 10, 27);
-    EXPECT_EQ(look(), ends(27, 30));
+    EXPECT_EQ(look(), ends(30, 30));
     render("s", 37, 13);
     EXPECT_EQ(look(), ends(40, 40));
 
     document.set_work_area_end(20);
     render_anew();
-    EXPECT_EQ(look(), ends(5, 20));
+    EXPECT_EQ(look(), ends(40, 20));
     render("s", 10, 20);
-    EXPECT_EQ(look(), ends(20, 20));
+    EXPECT_EQ(look(), ends(40, 20));
     render("s", 30, 5);
-    EXPECT_EQ(look(), ends(25, 20));
+    EXPECT_EQ(look(), ends(40, 20));
 }
 
 TEST_F(sequences, opened_files_are_nobody_s_work)

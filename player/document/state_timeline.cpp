@@ -39,7 +39,7 @@ int state::set_time_from_timecode(img::timecode timecode)
 void state::clamp_to_timeline()
 {
     if (tm_l_ > tm_n_) set_work_area_end(tm_n_);
-    tm_t_ = std::min(tm_t_, double(tm_n_));
+    tm_t_ = std::clamp(tm_t_, 0.0, double(tm_n_));
     tm_f_ = std::min(tm_f_, tm_l_ - 1);
 }
 
@@ -60,12 +60,6 @@ void state::set_work_area_end(int frame)
 {
     tm_l_ = std::clamp(frame, 1, tm_n_);
     tm_f_ = std::min(tm_f_, tm_l_ - 1);
-    ends_with_layers_ = false;
-    for (track_info& layer : tracks_) {
-        if (layer.timeline_out_point() != tm_l_) continue;
-        layer.held.last_end = 0;
-        ends_with_layers_ = true;
-    }
 }
 
 void state::work_area_begin_to_previous_in_point()
@@ -120,10 +114,8 @@ void state::shift_frames(int frames)
     tm_l_ = std::max(shifted(tm_l_), 1);
     tm_f_ = std::max(shifted(tm_f_), 0);
     tm_t_ = std::max(tm_t_ - frames, 0.0);
-    for (track_info& layer : tracks_) {
+    for (track_info& layer : tracks_)
         layer.begin = shifted(layer.begin);
-        if (layer.held.last_end != 0) layer.held.last_end = shifted(layer.held.last_end);
-    }
     for (track_info& layer : deleted_layers())
         layer.begin = shifted(layer.begin);
     clamp_to_timeline();

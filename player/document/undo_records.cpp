@@ -236,12 +236,10 @@ void undo_multiple_move_in_timeline::exchange(state& document)
 }
 
 undo_position_after::undo_position_after(const state& document, std::vector<std::int32_t> restore_begins,
-                                         std::int32_t restore_tm_n, std::int32_t restore_tm_l,
-                                         bool restore_ends_with_layers)
+                                         std::int32_t restore_tm_n, std::int32_t restore_tm_l)
     : reversible_edit("undo_position_after"), selection(places_of_selection(document)),
       restore_begins(std::move(restore_begins)), expected_begins(document.selected_layer_begins()),
-      restore_tm_n(restore_tm_n), restore_tm_l(restore_tm_l),
-      restore_ends_with_layers(restore_ends_with_layers)
+      restore_tm_n(restore_tm_n), restore_tm_l(restore_tm_l)
 {
 }
 
@@ -254,8 +252,7 @@ void undo_position_after::exchange(state& document)
 {
     const int length = document.timeline_length();
     document.set_selected_begins(restore_begins);
-    std::swap(document.tm_l_, restore_tm_l); // nobody sets it anew
-    std::swap(document.ends_with_layers_, restore_ends_with_layers);
+    std::swap(document.tm_l_, restore_tm_l);
     document.set_timeline_length(restore_tm_n, true);
     std::swap(restore_begins, expected_begins);
     restore_tm_n = length;

@@ -213,7 +213,7 @@ class undo_position_after : public reversible_edit
 {
   public:
     undo_position_after(const jiv::state& document, std::vector<std::int32_t> restore_begins,
-                        std::int32_t restore_tm_n, std::int32_t restore_tm_l, bool restore_ends_with_layers);
+                        std::int32_t restore_tm_n, std::int32_t restore_tm_l);
     bool is_valid(const jiv::state& document) const override;
 
   private:
@@ -224,5 +224,4 @@ class undo_position_after : public reversible_edit
     std::vector<std::int32_t> expected_begins;
     std::int32_t restore_tm_n;
     std::int32_t restore_tm_l;
-    bool restore_ends_with_layers;
 };

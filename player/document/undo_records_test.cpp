@@ -76,7 +76,7 @@ TEST(undo, goes_back_and_forth)
              d.set_selected_begins({500, 100});
              d.set_timeline_length(520, true);
              d.set_work_area_end(520);
-             remember<undo_position_after>(d, d, begins, length, end, d.ends_with_layers_);
+             remember<undo_position_after>(d, d, begins, length, end);
          }},
     };
     for (const auto& c : cases) {

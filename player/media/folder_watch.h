@@ -24,8 +24,8 @@ sequence_files look_at_sequence(const layer_record& layer, bool is_other_version
 
 // What one look at a layer's files finds.
 struct files_look {
-    std::optional<std::int32_t> old_out; // see newer_files
-    bool was_watched = false;            // go on with that
+    std::optional<layer_record> before; // see newer_files
+    bool was_watched = false;           // go on with that
     // Good once `arrived` is set.
     sequence_files files;              // names when the folder was listed, too
     std::shared_ptr<track_info> movie; // opened anew

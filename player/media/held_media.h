@@ -83,13 +83,6 @@ struct held_media {
     std::shared_ptr<files_look> files;                 // a command's look at them, while it's under way
     files_look_type next_look = files_look_type::none; // they may have changed behind it
     std::optional<source_places> places;
-    // Where the layer ended on the timeline, or the film that it reached to the end of, while it is shorter
-    // for now; else 0.
-    std::int32_t last_end = 0;
-    // By the ids of other films: gaps that don't tell whether people have put the two end to end. They may
-    // only meet since one of them got other frames, or have parted since. Once somebody moves one, the gap
-    // is another one and tells it again.
-    std::map<std::int32_t, std::int32_t> misleading_gaps;
     std::optional<double> movie_retime;              // of the movie in whose place there is a still for now
     bool has_stored_size = false;                    // a composition's, or an exchanged file's
     std::shared_ptr<img::image> direct_source_image; // decoded without the cache

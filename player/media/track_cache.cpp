@@ -143,7 +143,7 @@ void track_info::look_for_files()
         start_files_look(files_look_type::listed);
 }
 
-void track_info::look_at_other_files(std::int32_t old_out)
+void track_info::look_at_other_files(const layer_record& before)
 {
     const bool was_watched = std::exchange(held.watcher, nullptr) != nullptr;
     // Who has named the frames wants the same ones.
@@ -154,7 +154,7 @@ void track_info::look_at_other_files(std::int32_t old_out)
         held.files = std::make_shared<files_look>();
         held.files->arrived = true;
     }
-    held.files->old_out = old_out;
+    held.files->before = before;
     held.files->was_watched = was_watched;
 }
 
@@ -262,8 +262,8 @@ std::optional<newer_files> track_info::take_files()
         read_unreadable_frames(*this);
         take_facts(look->files.facts);
         if (look->was_watched) toggle_directory_watch();
-        if (look->old_out || !look->files.names.empty())
-            return newer_files{std::move(look->files.names), look->old_out};
+        if (look->before || !look->files.names.empty())
+            return newer_files{std::move(look->files.names), std::move(look->before)};
     }
     std::optional<sequence_files> files = held.watcher ? held.watcher->take_files() : std::nullopt;
     if (!files) return std::nullopt;

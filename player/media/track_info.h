@@ -19,8 +19,8 @@ struct frame_request;
 
 // What somebody who looked at a layer's files has found.
 struct newer_files {
-    std::vector<std::string> names;      // a sequence's; empty when they weren't listed
-    std::optional<std::int32_t> old_out; // of another version: where the layer ended on the timeline before
+    std::vector<std::string> names;     // a sequence's; empty when they weren't listed
+    std::optional<layer_record> before; // once it shows another version: the layer with the last one
 };
 
 // What a layer needs to know of the composition that shows it.
@@ -337,8 +337,8 @@ struct track_info : layer_record {
     // be called until then.
     void reload_files();
     void look_for_files(); // the same, and lists a sequence's folder
-    // The same for a layer that has got other files. `old_out` is where it ended on the timeline before.
-    void look_at_other_files(std::int32_t old_out);
+    // The same for a layer that has got other files. `before` is the layer with the last ones.
+    void look_at_other_files(const layer_record& before);
     bool has_news() const; // for take_files() and take_newer_movie()
     // Once after files were looked for or a watched folder has changed.
     std::optional<newer_files> take_files();

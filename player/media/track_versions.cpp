@@ -51,8 +51,7 @@ bool track_info::set_version(std::string wanted)
 {
     if (wanted == version) return false;
     // From a version that was only passed on the way nothing has been learnt.
-    const std::int32_t old_out =
-        held.files && held.files->old_out ? *held.files->old_out : timeline_out_point();
+    const layer_record before = held.files && held.files->before ? *held.files->before : *this;
     std::string new_path = path;
     // Names that somebody has given stay.
     std::string& own_name = default_name.empty() ? name : default_name;
@@ -82,7 +81,7 @@ bool track_info::set_version(std::string wanted)
     invalidate_images();
     clear_direct_source();
     clear_frame_states();
-    look_at_other_files(old_out);
+    look_at_other_files(before);
     return true;
 }
 

@@ -397,6 +397,8 @@ std::shared_ptr<const AVFrame> open_movie::picture_at(std::int64_t frame)
 
 bool open_movie::read_frame(std::int32_t number, img::image& out)
 {
+    if (number >= counts_.shown)
+        throw io::eof_error(file_->path()); // it had more before it was exported anew
     const auto picture = number >= 0 ? picture_at(number) : nullptr;
     if (!picture || !file_->holds_what_it_held() || !convert_movie_picture(*picture, turn_, out))
         return false;

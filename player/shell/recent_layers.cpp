@@ -31,11 +31,11 @@ void replace_selected_layers_folder(const std::string& folder)
         const std::string file = layer.source_file();
         if (file.empty()) continue;
         change_patiently(layer, [folder, file](track_info& moved) {
-            const int old_out = moved.timeline_out_point();
+            const layer_record before = moved;
             moved.relocate_source(folder, true);
             if (moved.source_file() != file) {
                 moved.open_source();
-                moved.look_at_other_files(old_out);
+                moved.look_at_other_files(before);
             } else if (!file.starts_with(folder)) {
                 report_open_error(folder + path_filename(file));
             }
