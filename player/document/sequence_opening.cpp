@@ -293,8 +293,16 @@ static void open_gaps(track_info& layer, std::span<const std::int32_t> places, s
     layer.set_in_out_points(in, static_cast<double>(cycles) * layer.length() + out);
 }
 
-// Where the layer's frames stand among its new files; empty when none does.
-static std::vector<std::int32_t> places_among(std::span<const std::string> files, const layer_record& layer)
+// Frames 1 to 12 and then 1001 to 1014, say. A version that has only begun to arrive isn't that far away.
+static bool is_numbered_anew(std::span<const std::int32_t> places, std::ptrdiff_t files)
+{
+    const std::int64_t gap = std::max<std::int64_t>(places.front() - files, -1 - std::int64_t{places.back()});
+    return gap > files + std::ssize(places);
+}
+
+// See take_sequence_files().
+static std::vector<std::int32_t> places_among(std::span<const std::string> files, const layer_record& layer,
+                                              bool is_other_version)
 {
     std::vector<std::int32_t> places;
     const std::optional<std::int32_t> first =
@@ -311,14 +319,17 @@ static std::vector<std::int32_t> places_among(std::span<const std::string> files
             places.push_back(static_cast<std::int32_t>(file - files.begin()));
         }
     }
+    if (first && is_other_version && !places.empty())
+        is_replaced = is_numbered_anew(places, std::ssize(files));
     return is_replaced ? std::vector<std::int32_t>() : places;
 }
 
-std::vector<std::int32_t> take_sequence_files(track_info& layer, std::vector<std::string>&& names)
+std::vector<std::int32_t> take_sequence_files(track_info& layer, std::vector<std::string>&& names,
+                                              bool is_other_version)
 {
     std::int32_t ahead = 0;
     std::vector<std::int32_t> places;
-    if (names != *layer.names) places = places_among(names, layer);
+    if (names != *layer.names) places = places_among(names, layer, is_other_version);
     if (!places.empty()) {
         if (layer.mask != "*") ahead = std::ranges::min(places);
         const bool are_side_by_side =

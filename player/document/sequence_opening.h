@@ -39,8 +39,10 @@ bool open_sequence_with_frames(track_info& layer, const std::string& pattern, co
 
 // The frames that there are now, one at least. Those whose files have a number stay at their times. Where a
 // sequence had been opened without its gaps, these open first. Returns where the frames that there were stand
-// among them; nothing when they are the same, or none is there.
-std::vector<std::int32_t> take_sequence_files(track_info& layer, std::vector<std::string>&& names);
+// among them; nothing when they are the same, none is there, or another version has quite other numbers: then
+// the first one takes the place of the first.
+std::vector<std::int32_t> take_sequence_files(track_info& layer, std::vector<std::string>&& names,
+                                              bool is_other_version);
 
 // Frames of a numbered sequence or a movie that have no picture, or none yet.
 void add_missing_frames(track_info& layer, std::int32_t ahead, std::int32_t behind);

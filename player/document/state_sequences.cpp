@@ -195,7 +195,7 @@ bool state::take_files(int index)
         is_growth = !files->before;
         if (!files->names.empty()) { // a sequence without any stays as it is
             if (layer.mask == "*") keep_marked_pictures(layer, files->names);
-            places = take_sequence_files(layer, std::move(files->names));
+            places = take_sequence_files(layer, std::move(files->names), !is_growth);
         } else if (files->before) { // a movie's frames are others already
             before = *files->before;
             before.begin = layer.begin; // somebody may have moved it since

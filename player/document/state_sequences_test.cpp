@@ -738,6 +738,31 @@ TEST_F(sequences, a_longer_version_gives_its_room_back)
     EXPECT_EQ(ends({"v4", "v1"}), (frames{25, 12}));
 }
 
+TEST_F(sequences, a_version_that_is_numbered_anew_keeps_its_place)
+{
+    render("s_v1/s", 1, 12);
+    render("s_v2/s", 1001, 14);
+    open("s_v1/s.1.png");
+    document.add_text_layer(8, 8, 5);
+    choose_version(1, "v2");
+    EXPECT_EQ(document.layer_at(1).begin, 0);
+    EXPECT_EQ(document.work_area_end(), 14);
+    EXPECT_EQ(layer().timeline_out_point(), 5);
+}
+
+TEST_F(sequences, a_version_that_has_begun_to_arrive_goes_by_numbers)
+{
+    render("s_v1/s", 9, 12);
+    render("s_v2/s", 1, 5);
+    open("s_v1/s.9.png");
+    write_notes();
+    choose_version(1, "v2");
+    render("s_v2/s", 6, 20);
+    document.rescan_sequence_layer(1);
+    EXPECT_EQ(noted_frames().size(), 12);
+    EXPECT_EQ(*noted_frames().begin(), 9);
+}
+
 TEST_F(sequences, both_eyes_of_a_shot_change_one_after_the_other)
 {
     render("a", 1, 10);
