@@ -61,6 +61,7 @@ class file
     int sync();
 
     // Advisory: other programs of ours that lock the same file are kept out. False when one holds it already.
+    // Comes right after opening: the file may be opened anew for it.
     bool try_lock(bool exclusive);
 
     int descriptor() const { return handle_; }

@@ -3,11 +3,11 @@
 #include "platform/linux/give_to_caller.h"
 #include "platform/linux/lack_of_room.h"
 #include "platform/linux/place.h"
+#include "platform/linux/windows_share.h"
 #include "platform/path.h"
 
 #include <fcntl.h>
 #include <linux/magic.h>
-#include <sys/file.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
@@ -278,8 +278,15 @@ int file::sync()
 
 bool file::try_lock(bool exclusive)
 {
+    int error = lock(handle_, exclusive);
+    if (error == EBADF && exclusive) {
+        // Servers lock a file for one alone only where it is open for writing.
+        file writable(::open(("/proc/self/fd/" + std::to_string(handle_)).c_str(), O_RDWR | O_CLOEXEC));
+        if (writable.is_open()) error = lock(writable.descriptor(), true);
+        if (writable.is_open() && error == 0) *this = std::move(writable);
+    }
     // Some network folders know no locks at all; that mustn't keep anybody out.
-    return flock(handle_, (exclusive ? LOCK_EX : LOCK_SH) | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+    return error != EWOULDBLOCK;
 }
 
 std::uint64_t file_info::stamp() const
@@ -404,11 +411,9 @@ bool is_remote(std::string_view path)
 {
     struct statfs system;
     if (statfs(native_path(path).c_str(), &system) != 0) return false;
+    if (is_windows_share(system)) return true;
     switch (static_cast<std::uint32_t>(system.f_type)) {
     case NFS_SUPER_MAGIC:
-    case SMB_SUPER_MAGIC:
-    case CIFS_SUPER_MAGIC:
-    case SMB2_SUPER_MAGIC:
     case AFS_SUPER_MAGIC:
     case CODA_SUPER_MAGIC:
     case CEPH_SUPER_MAGIC:

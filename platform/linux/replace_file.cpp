@@ -4,10 +4,10 @@
 #include "platform/file_series.h"
 #include "platform/linux/give_to_caller.h"
 #include "platform/linux/lack_of_room.h"
+#include "platform/linux/windows_share.h"
 #include "platform/path.h"
 
 #include <fcntl.h>
-#include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -54,8 +54,8 @@ bool remove_remains(const place& at, const std::string& name)
         (is_remote(at.path_of(name)) && time(nullptr) - status.st_mtime < day))
         return false;
     const file remains(openat(at.folder(), name.c_str(), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
-    return remains.is_open() && flock(remains.descriptor(), LOCK_EX | LOCK_NB) == 0 &&
-           is_at(remains, at, name) && unlinkat(at.folder(), name.c_str(), 0) == 0;
+    return remains.is_open() && lock(remains.descriptor(), true) == 0 && is_at(remains, at, name) &&
+           unlinkat(at.folder(), name.c_str(), 0) == 0;
 }
 
 // For what is open without a name, or for looking at it alone.
