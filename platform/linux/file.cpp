@@ -5,6 +5,7 @@
 #include "platform/linux/place.h"
 #include "platform/linux/windows_share.h"
 #include "platform/path.h"
+#include "platform/unfinished_file.h"
 
 #include <fcntl.h>
 #include <linux/magic.h>
@@ -353,11 +354,11 @@ int make_executable(const file& opened)
 
 int rename_file(std::string_view from, std::string_view to)
 {
-    place source;
+    const unfinished_file::creation both_names; // see put_in_place()
+    place source, target;
     if (const int error = source.find(from)) return error;
-    return change_at(to, [&](int folder, const char* name) {
-        return renameat(source.folder(), source.name(), folder, name);
-    });
+    if (const int error = target.find(to)) return error;
+    return noted(put_in_place(source.folder(), source.name(), target.folder(), target.name()));
 }
 
 int link_file(std::string_view path, std::string_view name)

@@ -247,9 +247,9 @@ int file_replacement::place_temporary()
     const unfinished_file::creation creation;
     target& at = *target_;
     if (const int error = name_temporary()) return error;
-    if (renameat(at.folder(), at.temporary.c_str(), at.folder(), at.name()) != 0) return errno;
-    at.temporary.clear();
-    return 0;
+    const int error = put_in_place(at.folder(), at.temporary.c_str(), at.folder(), at.name());
+    if (error == 0) at.temporary.clear();
+    return error;
 }
 
 int file_replacement::write(const void* buffer, std::int64_t count)

@@ -3,11 +3,38 @@
 #include <fcntl.h>
 #include <linux/magic.h>
 #include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <cerrno>
 #include <cstdint>
+#include <cstdio>
+#include <filesystem>
+#include <string>
 
 namespace platform {
+
+namespace {
+
+// A Windows server doesn't let a file go that somebody has open. The system then removes it, and fails all
+// the same. So does GNOME, whose file manager has a disk of its own for such servers.
+bool loses_open_files(int folder)
+{
+    struct statfs disk;
+    if (fstatfs(folder, &disk) != 0) return false;
+    if (is_windows_share(disk)) return true;
+    if (static_cast<std::uint32_t>(disk.f_type) != FUSE_SUPER_MAGIC) return false;
+    std::error_code error;
+    const auto path = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(folder), error);
+    return path.native().find("/smb-share:") != std::string::npos;
+}
+
+int rename(int from, const std::string& old_name, int to, const std::string& new_name)
+{
+    return renameat(from, old_name.c_str(), to, new_name.c_str()) == 0 ? 0 : errno;
+}
+
+} // namespace
 
 bool is_windows_share(const struct statfs& disk)
 {
@@ -26,6 +53,28 @@ int lock(int handle, bool exclusive)
     beyond.l_len = 1;
     if (fcntl(handle, F_OFD_SETLK, &beyond) == 0) return 0;
     return errno == EACCES ? EWOULDBLOCK : errno;
+}
+
+int put_in_place(int source_folder, const char* source, int folder, const char* name)
+{
+    struct stat status;
+    const auto is_there = [&](const std::string& file) {
+        return fstatat(folder, file.c_str(), &status, AT_SYMLINK_NOFOLLOW) == 0;
+    };
+    if (!is_there(name) || !S_ISREG(status.st_mode) || !loses_open_files(folder))
+        return rename(source_folder, source, folder, name);
+
+    const std::string first = std::string(name) + ".replaced";
+    std::string old = first;
+    for (int number = 2; is_there(old); ++number)
+        old = first + std::to_string(number);
+    if (const int error = rename(folder, name, folder, old)) return error;
+    const int error = rename(source_folder, source, folder, name);
+    if (error)
+        rename(folder, old, folder, name);
+    else
+        unlinkat(folder, old.c_str(), 0);
+    return error;
 }
 
 } // namespace platform
