@@ -87,6 +87,9 @@ struct file_info {
 // Follows links; empty when there is nothing at the path.
 std::optional<file_info> examine(std::string_view path);
 std::optional<file_info> examine(const file& opened); // whatever its name is now
+// As the server has it now, for what may have changed since the last look. An NFS client answers examine()
+// from memory for up to a minute.
+std::optional<file_info> examine_anew(std::string_view path);
 
 bool is_link(std::string_view path);
 

@@ -12,6 +12,7 @@
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
+#include <sys/sysmacros.h>
 #include <sys/vfs.h>
 #include <unistd.h>
 
@@ -322,6 +323,27 @@ std::optional<file_info> examine(const file& opened)
     struct stat status;
     if (fstat(opened.descriptor(), &status) != 0) return std::nullopt;
     return info_of(status);
+}
+
+std::optional<file_info> examine_anew(std::string_view path)
+{
+    const std::string native = native_path(path);
+    struct statx status;
+    const auto ask = [&](const std::string& at) {
+        return statx(AT_FDCWD, at.c_str(), AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &status) == 0;
+    };
+    if (!ask(native)) {
+        // A file that was missing stays so until its folder has been asked.
+        ask(native.substr(0, native.find_last_of('/') + 1) + ".");
+        if (!ask(native)) return std::nullopt;
+    }
+    struct stat known = {};
+    known.st_dev = makedev(status.stx_dev_major, status.stx_dev_minor);
+    known.st_ino = status.stx_ino;
+    known.st_mode = status.stx_mode;
+    known.st_size = static_cast<off_t>(status.stx_size);
+    known.st_mtim = {status.stx_mtime.tv_sec, status.stx_mtime.tv_nsec};
+    return info_of(known);
 }
 
 bool is_link(std::string_view path)

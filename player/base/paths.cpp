@@ -160,7 +160,7 @@ bool is_special_file(const std::string& path)
 
 std::int32_t file_mtime(const std::string& path)
 {
-    const auto info = platform::examine(path);
+    const auto info = platform::examine_anew(path);
     return info ? static_cast<std::int32_t>(info->modified) : 0;
 }
 

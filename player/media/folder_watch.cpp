@@ -28,7 +28,7 @@ namespace {
 // 0 while a server is away: that isn't a folder without files.
 std::int64_t modified(const std::string& folder)
 {
-    const auto info = platform::examine(folder);
+    const auto info = platform::examine_anew(folder);
     return info ? info->modified * 1000000000 + info->modified_ns : 0;
 }
 
@@ -61,7 +61,7 @@ class late_files
         if (looks_in_vain_++ > patience) return false;
         bool changed = false;
         for (file& each : files_) {
-            const auto info = platform::examine(join_path(folder_, each.name));
+            const auto info = platform::examine_anew(join_path(folder_, each.name));
             if (!info || info->stamp() == each.info.stamp()) continue;
             each.info = *info;
             changed = true;

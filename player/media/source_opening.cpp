@@ -194,7 +194,7 @@ static bool comes_to_rest(const std::string& path, const std::function<bool()>& 
 {
     constexpr int moment = 2000;
     const auto stamp = [&] {
-        const auto info = platform::examine(path);
+        const auto info = platform::examine_anew(path);
         return info ? info->stamp() : 0;
     };
     for (std::uint64_t before = stamp(); is_wanted();) {
@@ -209,7 +209,7 @@ static bool comes_to_rest(const std::string& path, const std::function<bool()>& 
 std::shared_ptr<track_info> open_newer_movie(const layer_record& layer,
                                              const std::function<bool()>& is_wanted)
 {
-    const auto info = platform::examine(layer.path);
+    const auto info = platform::examine_anew(layer.path);
     if (!info || info->stamp() == layer.movie_stamp()) return nullptr;
     const bool is_whole = !layer.ffmpeg_source || layer.ffmpeg_source->file().holds_what_it_held();
     if (!is_whole && !comes_to_rest(layer.path, is_wanted)) return nullptr;

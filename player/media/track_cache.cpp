@@ -162,7 +162,8 @@ static void look_for_changes(files_look& found, const layer_record& layer,
                              const std::function<bool()>& is_wanted)
 {
     if (layer.source_type == ti_source_type::none) {
-        found.is_back = is_regular_file(layer.path);
+        const auto file = platform::examine_anew(layer.path);
+        found.is_back = file && file->regular;
         return;
     }
     if (layer.movie_stamp() != 0) {
