@@ -171,7 +171,7 @@ void read_image_header(track_info& layer, const composition_context& at)
 {
     constexpr std::int64_t patience = 5000; // a later frame tells the size when it's shown
     const std::int64_t begin = platform::clock_ms();
-    forget_stale_cached_frames(layer.source_file()); // another layer may have shown it before
+    forget_stale_cached_frames({layer.source_file()}); // another layer may have shown it before
     composition_context whole = at;
     whole.resolution = cache_resolution_type::full;
     layer.width = layer.height = 0;

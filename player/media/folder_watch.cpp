@@ -89,8 +89,7 @@ sequence_files look_at_sequence(const layer_record& layer, bool is_other_version
     layer_record found = layer;
     found.names = list_sequence_files_hook(layer, is_other_version);
     found.frames = static_cast<std::int32_t>(found.names->size());
-    for (const std::string& file : *found.names)
-        forget_stale_cached_frames(join_path(layer.path, file), true);
+    forget_stale_cached_frames(found.frame_source_names(), true);
     return {*found.names, found.read_facts()};
 }
 

@@ -15,6 +15,8 @@
 #include <list>
 #include <map>
 #include <mutex>
+#include <system_error>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -419,16 +421,33 @@ void forget_cached_file(const std::string& path)
     if (const auto notify = cache_notices.file_forgotten) notify(path);
 }
 
-void forget_stale_cached_frames(const std::string& path, bool is_listed)
+static void forget_if_stale(const std::string& path, bool is_listed)
 {
-    if (!is_known(path)) { // thousands of files may be asked about, most of them never shown
-        notify_cleared();
-        return;
-    }
     const std::int32_t time = file_mtime(path);
     forget(path, [&](const std::string& name, const cached_frame& frame) {
         return name == path && (!frame || ((time != 0 || is_listed) && frame->file_time != time));
     });
+}
+
+void forget_stale_cached_frames(std::vector<std::string> paths, bool is_listed)
+{
+    // Thousands of files may be asked about, most of them never shown.
+    std::erase_if(paths, [](const std::string& path) { return !is_known(path); });
+    std::atomic<std::size_t> next = 0;
+    const auto look = [&] {
+        for (std::size_t i = next++; i < paths.size(); i = next++)
+            forget_if_stale(paths[i], is_listed);
+    };
+    // A server answers many at once in the time of one.
+    constexpr std::size_t most_threads = 16, files_each = 4;
+    std::vector<std::jthread> others;
+    try {
+        while (others.size() < std::min(paths.size() / files_each, most_threads))
+            others.emplace_back(look);
+    } catch (const std::system_error&) { // there are too many threads already: this one does it
+    }
+    look();
+    others.clear(); // once all are done
     notify_cleared();
 }
 

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <vector>
 
 // Decoded frames in memory, one store for all layers. Frames leave it, least recently used first, when the
 // memory in use passes what the user allows, and when an allocation fails. Any thread may call all of this.
@@ -52,9 +53,9 @@ class frame_reading
 
 // `path` is a frame's name: that of its file, or the reader's path with the frame's marker.
 void forget_cached_file(const std::string& path);
-// The same for a file that has changed on disk since it was read. One that isn't there may be on a server
-// that is away, unless its folder has just been listed.
-void forget_stale_cached_frames(const std::string& path, bool is_listed = false);
+// The same for those files that have changed on disk since they were read. One that isn't there may be on a
+// server that is away, unless its folder has just been listed.
+void forget_stale_cached_frames(std::vector<std::string> paths, bool is_listed = false);
 // All files of a folder, or all frames of a movie; a separator at the end makes no difference.
 void forget_cached_folder(const std::string& folder);
 // False too when the file can't be asked: the frame is all there is left of it.

@@ -246,14 +246,14 @@ TEST_F(frame_loaders, follow_files_that_change_vanish_and_come_back)
     EXPECT_EQ(shows(true), 20);
     std::filesystem::remove(key.name);
     EXPECT_EQ(shows(true), 20); // it is all there is left
-    forget_stale_cached_frames(key.name);
+    forget_stale_cached_frames({key.name});
     EXPECT_EQ(shows(true), 20);
-    forget_stale_cached_frames(key.name, true);
+    forget_stale_cached_frames({key.name}, true);
     EXPECT_EQ(shows(true), -1);
     save("a.png", 2, 2, 30, 200);
     EXPECT_EQ(shows(false), 30);
     save("a.png", 2, 2, 40, 100);
-    forget_stale_cached_frames(key.name);
+    forget_stale_cached_frames({key.name});
     EXPECT_EQ(shows(false), 40);
 
     // Half of a file that is just being written has the same time as the whole.

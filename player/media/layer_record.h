@@ -203,6 +203,7 @@ struct layer_record {
 
     // A file's path, or that of a reader's movie with the frame's marker; empty for other kinds.
     std::string frame_source_name(std::int32_t source_frame) const;
+    std::vector<std::string> frame_source_names() const; // of all frames
     // What the layer shows where a user asks for a file: the first one of a sequence.
     std::string source_file() const;
     // The file behind the picture at a time.

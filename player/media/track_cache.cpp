@@ -170,8 +170,7 @@ static void look_for_changes(files_look& found, const layer_record& layer,
         found.movie = open_newer_movie(layer, is_wanted);
         return;
     }
-    for (std::int32_t i = 0; i < layer.frames; i++)
-        forget_stale_cached_frames(layer.frame_source_name(i));
+    forget_stale_cached_frames(layer.frame_source_names());
     found.files.facts = layer.read_facts();
 }
 

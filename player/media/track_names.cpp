@@ -27,6 +27,14 @@ std::string layer_record::frame_source_name(std::int32_t source_frame) const
     return letter ? path + '\\' + letter + ',' + std::to_string(source_frame) : std::string();
 }
 
+std::vector<std::string> layer_record::frame_source_names() const
+{
+    std::vector<std::string> all;
+    for (std::int32_t i = 0; i < frames; i++)
+        all.push_back(frame_source_name(i));
+    return all;
+}
+
 std::string layer_record::source_file() const
 {
     if (source_type == ti_source_type::sequence) return names->empty() ? path : path + names->front();
