@@ -63,4 +63,7 @@ class process
 // Starts a program that goes on when this one ends, with nothing on its standard streams.
 int start_detached(const std::vector<std::string>& words, const std::string& folder = {});
 
+// Goes on as another program, started with the same words. Returns an error number when it can't.
+int go_on_as(const std::string& program);
+
 } // namespace platform

@@ -368,7 +368,7 @@ bool EarlierProducts::unpackBackup(InstallerUI* ui, const SavedProduct& saved)
 
 void EarlierProducts::removeSavedProducts()
 {
-    for (const SavedProduct& saved : savedProducts_)
+    for (SavedProduct& saved : savedProducts_)
         saved.removeFiles();
     savedProducts_.clear();
     heldRecords_ = {};

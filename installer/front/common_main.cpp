@@ -144,6 +144,7 @@ int commonMain(const CmdParamList& parameters, MakeWindows makeWindows)
     PConsole::print(&log, "Installer build: %s from %s", buildRevision, buildDate);
     const ErrorCode error = arguments.initArguments(parameters, log);
     if (error) return showFatalError(error, arguments.debug > 1);
+    if (arguments.uninstallApp && !arguments.child) leaveServer();
     resolveInterface(arguments);
 
     const int result = runInstaller(parameters, arguments, log, makeWindows);

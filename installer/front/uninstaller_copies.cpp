@@ -3,7 +3,9 @@
 #include "installer/records/temporary_file.h"
 #include "platform/directory.h"
 #include "platform/file.h"
+#include "platform/own_file.h"
 #include "platform/path.h"
+#include "platform/process.h"
 #include "utility/file_stream.h"
 #include "utility/files.h"
 
@@ -42,6 +44,20 @@ CharString copyForUninstaller(const char* source, const char* extension, std::ui
     if (name.isNull() || copy(source, name.c_str(), flags)) return name;
     platform::remove_file(name.view());
     return {};
+}
+
+void leaveServer()
+{
+    char program[1560];
+    if (!TUtils::getModuleFileName(program, sizeof program) || isCopy(program) ||
+        !platform::is_remote(program))
+        return;
+    const CharString name = copyForUninstaller(platform::own_program, ".dll");
+    if (name.isNull()) return;
+    platform::file made;
+    if (made.open(name.view(), platform::open_mode::access) == 0 && platform::make_executable(made) == 0)
+        platform::go_on_as(std::string(name.view()));
+    platform::remove_file(name.view()); // such folders may let no programs run
 }
 
 void holdUninstallerCopy(const char* path)

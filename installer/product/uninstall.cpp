@@ -184,6 +184,8 @@ void UninstallationRun::removeRest(const std::string& log)
     if (hasNotes) writeSuccessorNotes(log, actions_);
     if (!failed_) noteFolders(log);
     const auto tell = [&](const std::string& text) { report(text); };
+    // A server keeps the name of an open file, and its folder couldn't go.
+    if (!keepsRecords_ && platform::is_remote(TUtils::folderAbove(log))) lock_.close();
     if (!keepsRecords_)
         WildcardFiles(product_, hasNotes ? unfinishedLogOf(log) : "").remove(tell);
     else if (product_.description.first("UninstallWildcards").exists())

@@ -17,6 +17,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdint>
+#include <fstream>
 
 namespace platform {
 
@@ -207,6 +208,20 @@ int start_detached(const std::vector<std::string>& words, const std::string& fol
                                  .output = no_stream,
                                  .error_output = no_stream,
                                  .own_session = true});
+}
+
+int go_on_as(const std::string& program)
+{
+    std::ifstream own("/proc/self/cmdline", std::ios::binary);
+    std::vector<std::string> words;
+    for (std::string word; std::getline(own, word, '\0');)
+        words.push_back(word);
+    std::vector<char*> pointers;
+    for (std::string& word : words)
+        pointers.push_back(word.data());
+    pointers.push_back(nullptr);
+    execv(program.c_str(), pointers.data());
+    return errno;
 }
 
 } // namespace platform
