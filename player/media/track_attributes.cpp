@@ -3,19 +3,6 @@
 #include "player/media/frame_cache.h"
 #include "player/media/track_info.h"
 
-#include <cctype>
-
-namespace {
-
-// What a length was before the frame was made smaller for the cache, where lengths are rounded up.
-std::int32_t whole_length(std::int32_t pixels, std::int32_t stored, cache_resolution_type resolution)
-{
-    const int factor = cache_factor(resolution);
-    return (stored + factor - 1) / factor == pixels ? stored : pixels * factor;
-}
-
-} // namespace
-
 track_info::picture_facts track_info::facts_of(const std::shared_ptr<const img::image>& picture)
 {
     if (!picture) return {};
@@ -115,27 +102,14 @@ std::int32_t track_info::image_height(const composition_context& at) const
     return picture.source ? picture.height : height;
 }
 
-// Some layers have their size from their user, and the next picture follows it.
-static const img::image* sized_picture(const track_info& layer)
+std::int32_t track_info::source_width(cache_resolution_type, bool) const
 {
-    return layer.has_settable_size() ? nullptr : layer.held.current_image.get();
+    return target_view == target_view_type::side_by_side_full ? width / 2 : width;
 }
 
-std::int32_t track_info::source_width(cache_resolution_type resolution, bool caching_off) const
+std::int32_t track_info::source_height(cache_resolution_type, bool) const
 {
-    const bool reduced = !caching_off && !disable_cache && is_image_like(source_type);
-    if (!reduced) resolution = cache_resolution_type::full;
-    const img::image* const picture = sized_picture(*this);
-    const std::int32_t whole = picture ? whole_length(picture->width, width, resolution) : width;
-    return target_view == target_view_type::side_by_side_full ? whole / 2 : whole;
-}
-
-std::int32_t track_info::source_height(cache_resolution_type resolution, bool caching_off) const
-{
-    const bool reduced = !caching_off && !disable_cache && is_image_like(source_type);
-    if (!reduced) resolution = cache_resolution_type::full;
-    const img::image* const picture = sized_picture(*this);
-    return picture ? whole_length(picture->height, height, resolution) : height;
+    return height;
 }
 
 track_info::encoding track_info::source_encoding() const

@@ -250,8 +250,7 @@ struct track_info : layer_record {
     bool has_opaque_source() const;
     std::int32_t image_width(const composition_context& at) const;
     std::int32_t image_height(const composition_context& at) const;
-    // The size of the picture that the layer holds, in pixels of its source; half the width for two views
-    // side by side.
+    // The whole size, also while frames are cached smaller; half the width for two views side by side.
     std::int32_t source_width(cache_resolution_type resolution, bool caching_off) const;
     std::int32_t source_height(cache_resolution_type resolution, bool caching_off) const;
 

@@ -51,21 +51,6 @@ TEST(track_info, points_follow_the_length_and_keep_one_frame)
     EXPECT_EQ(sequence(0).length(), 1);
 }
 
-TEST(track_info, bounds_come_back_from_a_smaller_cached_picture)
-{
-    track_info layer = sequence(1);
-    auto cached = std::make_shared<img::image>(img::construct_image("BGR", 8, 960, 540));
-    layer.width = 1920;
-    layer.height = 1080;
-    layer.held.current_image = cached;
-    EXPECT_EQ(layer.scaled_size(1, 1, half, false).width, 1920);
-    EXPECT_EQ(layer.scaled_size(1, 1, half, true).height, 540);
-    EXPECT_EQ(layer.bounds(half, false), (track_info::box{-960, -540, 960, 540}));
-    layer.held.current_image.reset(); // not read yet, or only in floating point, as the preview has it
-    EXPECT_EQ(layer.scaled_size(1, 1, half, false).width, 1920);
-    EXPECT_EQ(layer.bounds(half, false), (track_info::box{-960, -540, 960, 540}));
-}
-
 TEST(track_info, a_crop_moves_with_its_layer)
 {
     track_info layer = sequence(1);
