@@ -13,7 +13,7 @@ namespace {
 // Where a point of the composition lies on a layer's canvas, the way the layer is drawn.
 state::point_fp on_canvas(state::point_fp point, const track_info& layer, const img::image& canvas)
 {
-    const track_info::factors scale = layer.scale_factors(1, 1, cache_resolution_type::full, true);
+    const track_info::factors scale = layer.scale_factors(1, 1);
     const auto placed = [](double distance, std::int64_t n, std::int64_t d, int origin, bool flip, int size) {
         const double at = origin + distance * static_cast<double>(d) / static_cast<double>(n);
         return flip ? size - at : at;

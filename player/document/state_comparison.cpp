@@ -104,7 +104,7 @@ state::size state::comparison_image_size() const
     for (int slot = 0; slot < comparison_slot_count; slot++) {
         const track_info* const layer = comparison_layer(slot);
         if (!layer) continue;
-        const size shown = layer->scaled_size(1, 1, resolution_, disable_caching_);
+        const size shown = layer->scaled_size(1, 1);
         largest.width = std::max({largest.width, layer->width, shown.width});
         largest.height = std::max({largest.height, layer->height, shown.height});
     }

@@ -50,7 +50,7 @@ void state::move_selected_layer_by_half(point direction)
 {
     const track_info* const layer = selected_layer();
     if (!layer) return;
-    const size shown = layer->scaled_size(1, 1, resolution_, disable_caching_);
+    const size shown = layer->scaled_size(1, 1);
     const auto moved = [](std::int32_t from, std::int32_t length, int way) {
         return math::saturated(from + std::int64_t{length} / 2 * way);
     };

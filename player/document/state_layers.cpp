@@ -279,7 +279,7 @@ const track_info* state::reference_layer(int index) const
 {
     for (; index < layer_count(); index++) {
         const track_info& layer = layer_at(index);
-        const size shown = layer.scaled_size(1, 1, resolution_, disable_caching_);
+        const size shown = layer.scaled_size(1, 1);
         if (layer.source_type != ti_source_type::text && shown.width > 0 && shown.height > 0) return &layer;
     }
     return nullptr;
@@ -291,21 +291,19 @@ void state::copy_reference_geometry(track_info& layer) const
     for (const int index : selection_)
         if (const track_info* const reference = reference_layer(index)) references.push_back(reference);
     if (references.empty()) return;
-    const auto shown = [this](const track_info* reference) {
-        return reference->scaled_size(1, 1, resolution_, disable_caching_);
-    };
+    const auto shown = [this](const track_info* reference) { return reference->scaled_size(1, 1); };
     const auto area = [&](const track_info* reference) {
         return std::int64_t{shown(reference).width} * shown(reference).height;
     };
     const track_info& largest = **std::ranges::max_element(references, {}, area);
-    layer.width = largest.source_width(resolution_, disable_caching_);
-    layer.height = largest.source_height(resolution_, disable_caching_);
+    layer.width = largest.source_width();
+    layer.height = largest.source_height();
     layer.scale_x = largest.scale_x;
     layer.scale_y = largest.scale_y;
     layer.aspect = largest.aspect;
 
     // Shots of a film may differ in shape and place, and nobody can paint beyond the canvas.
-    const track_info::factors scale = largest.scale_factors(1, 1, cache_resolution_type::full, true);
+    const track_info::factors scale = largest.scale_factors(1, 1);
     const auto cover = [&](auto axis, auto side, std::int32_t& length, std::int64_t factor) {
         std::int64_t first = INT32_MAX, end = INT32_MIN;
         for (const track_info* const reference : references) {
@@ -326,7 +324,7 @@ state::size state::new_layer_size() const
     if (!selected) return {};
     if (selected->source_type == ti_source_type::text) return {360, 180};
     const track_info* const reference = reference_layer(selected_layer_index() + 1);
-    return reference ? reference->scaled_size(1, 1, resolution_, disable_caching_) : mask_size_;
+    return reference ? reference->scaled_size(1, 1) : mask_size_;
 }
 
 state::box state::extents() const
@@ -335,7 +333,7 @@ state::box state::extents() const
     box all;
     bool any = false;
     for (const track_info& layer : tracks_) {
-        const box one = layer.bounds(resolution_, disable_caching_);
+        const box one = layer.bounds();
         if (!layer.visible || one.right <= one.left || one.bottom <= one.top) continue;
         if (!std::exchange(any, true)) all = one;
         all = {std::min(all.left, one.left), std::min(all.top, one.top), std::max(all.right, one.right),

@@ -86,12 +86,12 @@ TEST(layers, what_is_painted_covers_the_layer_below)
     half.pos = {30, 40};
     document.add_layer(half, true);
     document.add_text_layer(u"title");
-    const state::box covered = document.layer_at(1).bounds({}, false);
+    const state::box covered = document.layer_at(1).bounds();
     for (const auto add :
          {+[](state& d) { return d.add_adjustment_layer(); }, +[](state& d) { return d.add_brush_layer(); },
           +[](state& d) { return d.add_brush_sequence_layer(); }}) {
         ASSERT_TRUE(add(document));
-        EXPECT_EQ(document.layer_at(0).bounds({}, false), covered);
+        EXPECT_EQ(document.layer_at(0).bounds(), covered);
     }
     document.set_selection({0, 1, document.layer_count() - 1});
     document.add_adjustment_layer();
@@ -107,7 +107,7 @@ TEST(layers, what_is_painted_covers_the_layer_below)
     document.add_layer(tall, false);
     document.set_selection({0, document.layer_count() - 1});
     document.add_brush_layer();
-    EXPECT_EQ(document.layer_at(0).bounds({}, false), (state::box{-480, -400, 510, 400})) << "all of both";
+    EXPECT_EQ(document.layer_at(0).bounds(), (state::box{-480, -400, 510, 400})) << "all of both";
 }
 
 TEST(layers, a_file_with_layers_comes_apart)

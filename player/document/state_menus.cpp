@@ -121,8 +121,7 @@ void state::show_mask_menu()
                     .checked = mask_transforms_enabled_});
 
     size layer_size;
-    if (const track_info* const layer = selected_layer())
-        layer_size = layer->scaled_size(1, 1, resolution_, disable_caching_);
+    if (const track_info* const layer = selected_layer()) layer_size = layer->scaled_size(1, 1);
     const auto add_size = [&](std::u16string text, size wanted, int group, bool chosen) {
         menu.push_back(menu_choice(std::move(text), group, chosen,
                                    [this, wanted] { set_mask_size(wanted.width, wanted.height); }));

@@ -66,7 +66,7 @@ double state::fitting_zoom(int view_width, int view_height) const
     double height = tracks_.empty() ? 380 : 0;
     for (const track_info& layer : tracks_) {
         if (!layer.visible) continue;
-        const size shown = layer.scaled_size(1, 1, resolution_, disable_caching_);
+        const size shown = layer.scaled_size(1, 1);
         width = std::max(width, 2 * std::abs(double(layer.pos.x)) + shown.width);
         height = std::max(height, 2 * std::abs(double(layer.pos.y)) + shown.height);
     }
@@ -137,7 +137,7 @@ void state::mask_size_from_selected_layer()
 {
     const track_info* const layer = selected_layer();
     if (!layer) return;
-    const size shown = layer->scaled_size(1, 1, resolution_, disable_caching_);
+    const size shown = layer->scaled_size(1, 1);
     set_mask_size(shown.width, shown.height);
 }
 

@@ -249,14 +249,14 @@ std::string crop(const T& layer)
 }
 
 // The words for halves do nothing on a layer without a size.
-bool set_crop(S& state, T& layer, const std::string& text)
+bool set_crop(T& layer, const std::string& text)
 {
     if (text == "none") {
         layer.crop = false;
         return true;
     }
-    const int width = layer.source_width(state.cache_resolution(), state.caching_disabled());
-    const int height = layer.source_height(state.cache_resolution(), state.caching_disabled());
+    const int width = layer.source_width();
+    const int height = layer.source_height();
     const int half_width = width / 2;
     const int half_height = height / 2;
     const int other_width = width - half_width;

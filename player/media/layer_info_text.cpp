@@ -10,11 +10,11 @@
 
 namespace {
 
-std::u16string picture_format(const track_info& layer, const composition_context& at)
+std::u16string picture_format(const track_info& layer)
 {
     std::u16string text;
-    const std::int32_t width = layer.source_width(at.resolution, at.caching_disabled);
-    const std::int32_t height = layer.source_height(at.resolution, at.caching_disabled);
+    const std::int32_t width = layer.source_width();
+    const std::int32_t height = layer.source_height();
     if (width > 0 && height > 0) text += wide_printed(", %dx%d", width, height);
     if (layer.fpcs2 != 0) text += wide_printed(", %.2f fps", layer.fpcs2 / 100.0);
     return text;
@@ -67,7 +67,7 @@ std::u16string layer_info_text(const track_info& layer, const composition_contex
     if (const char* kind = source_type_info_key(layer.source_type)) text += u", " + translate(kind);
     if (layer.frames > 1) text += wide_printed(", %d ", layer.frames) + translate("ti_frames");
     if (layer.has_video() && layer.source_type != ti_source_type::adjustment)
-        text += picture_format(layer, at);
+        text += picture_format(layer);
     else if (layer.audio_clip && !layer.has_video())
         text += sound_format(*layer.audio_clip);
     if (const std::uint32_t codec = layer.quicktime_source ? layer.quicktime_source->codec() : 0) {

@@ -102,12 +102,12 @@ std::int32_t track_info::image_height(const composition_context& at) const
     return picture.source ? picture.height : height;
 }
 
-std::int32_t track_info::source_width(cache_resolution_type, bool) const
+std::int32_t track_info::source_width() const
 {
     return target_view == target_view_type::side_by_side_full ? width / 2 : width;
 }
 
-std::int32_t track_info::source_height(cache_resolution_type, bool) const
+std::int32_t track_info::source_height() const
 {
     return height;
 }

@@ -204,7 +204,7 @@ TEST_P(frames_on_disk, the_first_picture_tells_the_whole_size_also_from_a_small_
     EXPECT_EQ(layer.image_width(at), 6);
 
     ASSERT_TRUE(layer.load_frame(3, {})); // who copies a frame takes it whole
-    EXPECT_EQ(layer.scaled_size(1, 1, quarter, false), (track_info::size{6, 4}));
+    EXPECT_EQ(layer.scaled_size(1, 1), (track_info::size{6, 4}));
 }
 
 TEST_P(frames_on_disk, frames_ahead_are_those_that_the_timeline_will_show)

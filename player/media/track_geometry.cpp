@@ -17,26 +17,18 @@ std::int32_t fit(std::int64_t value)
 
 } // namespace
 
-track_info::factors track_info::scale_factors(double zoom_x, double zoom_y, cache_resolution_type resolution,
-                                              bool caching_off) const
+track_info::factors track_info::scale_factors(double zoom_x, double zoom_y) const
 {
     factors scale;
     scale.nx = per_mille(scale_x * aspect / 100 * zoom_x);
     scale.ny = per_mille(scale_y / 100.0 * zoom_y);
-    // A frame that was cached smaller is drawn larger.
-    if (!caching_off && !disable_cache && is_image_like(source_type)) {
-        scale.nx *= cache_factor(resolution);
-        scale.ny *= cache_factor(resolution);
-    }
     return scale;
 }
 
-track_info::size track_info::scaled_size(double zoom_x, double zoom_y, cache_resolution_type resolution,
-                                         bool caching_off) const
+track_info::size track_info::scaled_size(double zoom_x, double zoom_y) const
 {
-    const factors scale = scale_factors(zoom_x, zoom_y, cache_resolution_type::full, caching_off);
-    return {fit(scale.nx * source_width(resolution, caching_off) / 1000),
-            fit(scale.ny * source_height(resolution, caching_off) / 1000)};
+    const factors scale = scale_factors(zoom_x, zoom_y);
+    return {fit(scale.nx * source_width() / 1000), fit(scale.ny * source_height() / 1000)};
 }
 
 track_info::box track_info::crop_rect() const
@@ -49,11 +41,11 @@ track_info::box track_info::crop_rect() const
             fit(sy * (top + crop_wh.y) / 1000)};
 }
 
-track_info::box track_info::bounds(cache_resolution_type resolution, bool caching_off) const
+track_info::box track_info::bounds() const
 {
-    const factors scale = scale_factors(1, 1, cache_resolution_type::full, caching_off);
-    const std::int64_t w = source_width(resolution, caching_off);
-    const std::int64_t h = source_height(resolution, caching_off);
+    const factors scale = scale_factors(1, 1);
+    const std::int64_t w = source_width();
+    const std::int64_t h = source_height();
 
     const std::int64_t left = pos.x - scale.nx * w / 2000;
     const std::int64_t top = pos.y - scale.ny * h / 2000;

@@ -251,8 +251,8 @@ struct track_info : layer_record {
     std::int32_t image_width(const composition_context& at) const;
     std::int32_t image_height(const composition_context& at) const;
     // The whole size, also while frames are cached smaller; half the width for two views side by side.
-    std::int32_t source_width(cache_resolution_type resolution, bool caching_off) const;
-    std::int32_t source_height(cache_resolution_type resolution, bool caching_off) const;
+    std::int32_t source_width() const;
+    std::int32_t source_height() const;
 
     struct encoding {
         bool is_log = false;
@@ -374,11 +374,10 @@ struct track_info : layer_record {
         std::int32_t bottom = 0;
         friend bool operator==(const box&, const box&) = default;
     };
-    size scaled_size(double zoom_x, double zoom_y, cache_resolution_type resolution, bool caching_off) const;
-    factors scale_factors(double zoom_x, double zoom_y, cache_resolution_type resolution,
-                          bool caching_off) const;
+    size scaled_size(double zoom_x, double zoom_y) const;
+    factors scale_factors(double zoom_x, double zoom_y) const;
     box crop_rect() const; // relative to the layer's centre
-    box bounds(cache_resolution_type resolution, bool caching_off) const;
+    box bounds() const;
 
     void note_usage() const; // for the usage report (track_usage.cpp)
 

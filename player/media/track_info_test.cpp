@@ -60,9 +60,9 @@ TEST(track_info, a_crop_moves_with_its_layer)
     layer.crop = true;
     layer.crop_xy = {10, 0};
     layer.crop_wh = {40, 20};
-    EXPECT_EQ(layer.bounds(full, false), (track_info::box{990, 490, 1030, 510}));
+    EXPECT_EQ(layer.bounds(), (track_info::box{990, 490, 1030, 510}));
     layer.crop_xy = {5000, 5000}; // nothing left, but never less than nothing
-    const track_info::box empty = layer.bounds(full, false);
+    const track_info::box empty = layer.bounds();
     EXPECT_EQ(empty.left, empty.right);
     EXPECT_EQ(empty.top, empty.bottom);
 }

@@ -90,18 +90,14 @@ void pp_tab_placement::add_position()
 bound_value<double> pp_tab_placement::source_width() const
 {
     return of_layer<double>(
-        [this](const track_info& layer) {
-            return layer.source_width(document_.cache_resolution(), document_.caching_disabled());
-        },
+        [this](const track_info& layer) { return layer.source_width(); },
         placing([](track_info& layer, std::int32_t width) { layer.set_width(std::max(0, width)); }));
 }
 
 bound_value<double> pp_tab_placement::source_height() const
 {
     return of_layer<double>(
-        [this](const track_info& layer) {
-            return layer.source_height(document_.cache_resolution(), document_.caching_disabled());
-        },
+        [this](const track_info& layer) { return layer.source_height(); },
         placing([](track_info& layer, std::int32_t height) { layer.set_height(std::max(0, height)); }));
 }
 

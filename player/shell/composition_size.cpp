@@ -18,8 +18,7 @@ state::size picture_size(const state& document)
     state::size largest;
     for (const track_info& layer : document.tracks_) {
         if (!layer.visible || layer.source_type == ti_source_type::text) continue;
-        const state::size size =
-            layer.scaled_size(1, 1, document.cache_resolution(), document.caching_disabled());
+        const state::size size = layer.scaled_size(1, 1);
         if (std::int64_t{size.width} * size.height > std::int64_t{largest.width} * largest.height)
             largest = size;
     }

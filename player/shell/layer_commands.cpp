@@ -83,7 +83,7 @@ bool align_to_mask(state& state, const std::string& argument)
     if (comma != std::string::npos) std::sscanf(argument.c_str() + comma + 1, "%d", &offset);
 
     const state::size mask = state.mask_size();
-    const state::size shown = layer.scaled_size(1, 1, state.cache_resolution(), state.caching_disabled());
+    const state::size shown = layer.scaled_size(1, 1);
     const int left = shown.width / 2 - mask.width / 2;
     const int top = shown.height / 2 - mask.height / 2;
     const auto moved = [offset](int edge) { return math::sum(edge, offset); };

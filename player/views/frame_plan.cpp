@@ -97,12 +97,19 @@ frame_list::frame_list(jiv::state& document, const composition_context& context)
         recipes.push_back(recipe_of(document, index, context));
 }
 
+// By how much a layer's frames are smaller in the cache.
+int reduction_of(const track_info& layer, const composition_context& context)
+{
+    const bool is_cached =
+        is_image_like(layer.source_type) && !context.caching_disabled && !layer.disable_cache;
+    return is_cached ? cache_factor(context.resolution) : 1;
+}
+
 frame_recipe frame_list::recipe_of(jiv::state& document, int index, const composition_context& context) const
 {
     track_info& layer = document.layer_at(index);
     frame_recipe recipe;
-    if (is_image_like(layer.source_type) && !context.caching_disabled && !layer.disable_cache)
-        recipe.reduction = cache_factor(context.resolution);
+    recipe.reduction = reduction_of(layer, context);
     // What an adjustment layer inverts is the picture under it.
     recipe.invert_color = layer.invert_color && layer.source_type != ti_source_type::adjustment;
     recipe.invert_alpha = layer.invert_alpha;
@@ -159,10 +166,10 @@ planned_layer plan_layer(const jiv::state& document, const output& out, shown_la
     planned.views = layer.target_view;
     const bool compared = shown.slot >= 0;
     planned.centre = widened(place(document, out, compared ? comparison_position(document) : layer.pos));
-    const track_info::factors scale = layer.scale_factors(
-        document.zoom_x(), document.zoom(), out.context.resolution, out.context.caching_disabled);
-    planned.across = {scale.nx, scale.dx};
-    planned.down = {scale.ny, scale.dy};
+    const track_info::factors scale = layer.scale_factors(document.zoom_x(), document.zoom());
+    const int reduction = reduction_of(layer, out.context);
+    planned.across = {scale.nx * reduction, scale.dx};
+    planned.down = {scale.ny * reduction, scale.dy};
     if (layer.target_view == target_view_type::side_by_side_half) planned.across.n *= 2;
 
     planned.clip = {0, 0, out.width, out.height};
@@ -345,8 +352,7 @@ rect crop_rect(const track_info& layer)
 
 wide_rect crop_rect_in_view(const track_info& layer, const jiv::state& document, wide_point centre)
 {
-    const track_info::factors scale =
-        layer.scale_factors(document.zoom_x(), document.zoom(), cache_resolution_type::full, true);
+    const track_info::factors scale = layer.scale_factors(document.zoom_x(), document.zoom());
     const ratio across{scale.nx, scale.dx}, down{scale.ny, scale.dy};
     const rect crop = crop_rect(layer);
     return {centre.x + across.of(crop.left), centre.y + down.of(crop.top), centre.x + across.of(crop.right),

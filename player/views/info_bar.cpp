@@ -27,10 +27,7 @@ std::u16string layer_size_text(const state& document)
 {
     const track_info* const layer = document.selected_layer();
     if (!layer) return {};
-    const auto resolution = document.cache_resolution();
-    const bool caching_off = document.caching_disabled();
-    return wide_printed("%dx%d", layer->source_width(resolution, caching_off),
-                        layer->source_height(resolution, caching_off));
+    return wide_printed("%dx%d", layer->source_width(), layer->source_height());
 }
 
 int text_width(const std::u16string& text)

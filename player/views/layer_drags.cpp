@@ -161,8 +161,7 @@ class cropping_drag : public one_layer_drag
     // In pixels of the layer.
     ui::point distance(const track_info& layer, ui::point at) const
     {
-        const track_info::factors scale =
-            layer.scale_factors(document_.zoom_x(), document_.zoom(), cache_resolution_type::full, true);
+        const track_info::factors scale = layer.scale_factors(document_.zoom_x(), document_.zoom());
         const auto unscaled = [](std::int64_t pixels, std::int64_t n, std::int64_t d) {
             return n == 0 ? 0 : math::saturated(pixels * d / n);
         };

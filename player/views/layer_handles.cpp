@@ -92,10 +92,8 @@ void pvm_layer_crop::click(int button, ui::point, bool double_click)
         if (which == first) from = -(length / 2);
         if (which == last) to = length - length / 2;
     };
-    reset(edge_x_, layer->source_width(document.cache_resolution(), document.caching_disabled()), crop.left,
-          crop.right);
-    reset(edge_y_, layer->source_height(document.cache_resolution(), document.caching_disabled()), crop.top,
-          crop.bottom);
+    reset(edge_x_, layer->source_width(), crop.left, crop.right);
+    reset(edge_y_, layer->source_height(), crop.top, crop.bottom);
     set_crop_rect(*layer, crop);
 }
 
@@ -118,8 +116,7 @@ ui::mouse_handler* layer_handles::hit_test(ui::point at)
     jiv::state& document = area_.document();
     const track_info* const layer = document.selected_layer();
     if (!layer) return nullptr;
-    const track_info::size shown = layer->scaled_size(
-        document.zoom_x(), document.zoom(), document.cache_resolution(), document.caching_disabled());
+    const track_info::size shown = layer->scaled_size(document.zoom_x(), document.zoom());
     if (std::min(shown.width, shown.height) < 15 * jiv::shell.ui_scale()) return nullptr;
     const ui::point centre = area_.layer_center(*layer);
     if (auto* const handle = scale_handle_at(at, centre, shown)) return handle;

@@ -65,8 +65,7 @@ ui::point preview_area::layer_center(const track_info& layer) const
 
 bool preview_area::layer_is_under(ui::point at, const track_info& layer, int least) const
 {
-    const track_info::size shown = layer.scaled_size(
-        document_.zoom_x(), document_.zoom(), document_.cache_resolution(), document_.caching_disabled());
+    const track_info::size shown = layer.scaled_size(document_.zoom_x(), document_.zoom());
     return views::rect_around_point(layer_center(layer), std::max(least, views::within_reach(shown.width)),
                                     std::max(least, views::within_reach(shown.height)))
         .contains(at);

@@ -96,12 +96,9 @@ void draw_handles(img::image& window, int width, const rect& frame, point centre
         img::fill_rect(window, {centre.x - half, y, centre.x + half, y + 3}, selection_color);
 }
 
-std::string selection_label(const jiv::state& document, const track_info& layer)
+std::string selection_label(const track_info& layer)
 {
-    const cache_resolution_type resolution = document.cache_resolution();
-    const bool caching_off = document.caching_disabled();
-    std::string label = layer.name + printed(", %d x %d", layer.source_width(resolution, caching_off),
-                                             layer.source_height(resolution, caching_off));
+    std::string label = layer.name + printed(", %d x %d", layer.source_width(), layer.source_height());
     if (layer.aspect != 1) label += printed(", %.3f", layer.aspect);
     if (layer.scale_x != layer.scale_y)
         label += printed(", %d%% %d%%", layer.scale_x, layer.scale_y);
@@ -144,8 +141,7 @@ void draw_mask(img::image& window, int width, const jiv::state& document)
 void draw_layer_selection(img::image& window, int width, const jiv::state& document, const track_info& layer)
 {
     const double s = jiv::shell.ui_scale();
-    const track_info::size size = layer.scaled_size(document.zoom_x(), document.zoom(),
-                                                    document.cache_resolution(), document.caching_disabled());
+    const track_info::size size = layer.scaled_size(document.zoom_x(), document.zoom());
     const int shown_width = within_reach(size.width), shown_height = within_reach(size.height);
     const point centre = moved(middle_of(window, width), document.image_to_view(layer.pos));
     draw_broken_cross(window, centre, 3, 6, s, selection_color);
@@ -163,7 +159,7 @@ void draw_layer_selection(img::image& window, int width, const jiv::state& docum
     }
     if (layer.crop) draw_crop(window, width, crop_rect_in_view(layer, document, {centre.x, centre.y}));
 
-    img::draw_text(utf8_to_wide(selection_label(document, layer)), 0, "layer_selection", window,
+    img::draw_text(utf8_to_wide(selection_label(layer)), 0, "layer_selection", window,
                    {centre.x, centre.y - (shown_height / 2 + 4)}, selection_color, 1, 2);
     img::draw_text(utf8_to_wide(printed("%d, %d", layer.pos.x, layer.pos.y)), 0, "layer_selection", window,
                    {centre.x + 6, centre.y + 4}, selection_color, 0, 0);
