@@ -3,6 +3,7 @@
 #include "player/image/color_encoding.h"
 #include "player/media/frame_cache.h"
 #include "player/media/frame_loaders.h"
+#include "player/media/layer_record.h"
 #include "tests/scratch_folder.h"
 
 #include <gtest/gtest.h>
@@ -161,9 +162,11 @@ TEST_F(frame_cache, a_file_forgotten_while_it_is_read_is_not_stored)
 
 struct frame_loaders : frame_cache {
     scratch_folder scratch;
-    img::transfer neutral;
+    img::transfer colors;
     std::shared_ptr<img::image> spare;
+    layer_record still;
 
+    frame_loaders() { still.source_type = ti_source_type::image; }
     cache_key save(const std::string& name, int width, int height, std::uint8_t grey, int age = 1000) const
     {
         img::image picture = img::construct_image("BGR", 8, width, height);
@@ -177,36 +180,37 @@ struct frame_loaders : frame_cache {
         const auto now = std::filesystem::file_time_type::clock::now();
         std::filesystem::last_write_time(scratch / name, now - std::chrono::seconds(seconds));
     }
-    shown_frame load(const cache_key& key, bool check_stale = false, channel_view view = channel_view::rgb)
+    cached_frame load(const cache_key& key, bool check_stale = false) const
     {
-        return cache_load_file_frame(key, check_stale, neutral, view, spare);
+        return cache_fetch_frame(key, still, 0, check_stale, colors);
+    }
+    std::shared_ptr<const img::image> shown(const cached_frame& frame)
+    {
+        return make_byte_picture(*frame, colors, channel_view::rgb, spare);
     }
 };
 
-TEST_F(frame_loaders, unchanged_frames_are_shared_and_others_made_in_spare_memory)
+TEST_F(frame_loaders, frames_are_shared_and_pictures_made_in_spare_memory)
 {
     const cache_key key = save("a.png", 6, 5, 100);
-    const shown_frame first = load(key);
-    ASSERT_TRUE(first.image);
-    EXPECT_TRUE(first.is_cached);
-    EXPECT_EQ(first.image->source_path, key.name);
-    EXPECT_EQ(load(key).image, first.image);
+    const cached_frame frame = load(key);
+    ASSERT_TRUE(frame);
+    EXPECT_EQ(frame->source_path, key.name);
+    EXPECT_EQ(load(key), frame);
 
-    neutral.set_gain(0, 50);
+    colors.set_gain(0, 50);
     spare = std::make_shared<img::image>();
     const img::image* const memory = spare.get();
-    const shown_frame graded = load(key);
-    EXPECT_FALSE(graded.is_cached);
-    EXPECT_EQ(graded.image.get(), memory);
-    EXPECT_EQ(spare, nullptr);
-    EXPECT_LT(graded.image->planes[0][0], 100);
-    EXPECT_EQ(first.image->planes[0][0], 100);
+    const auto graded = shown(frame);
+    EXPECT_EQ(graded.get(), memory);
+    EXPECT_LT(graded->planes[0][0], 100);
+    EXPECT_EQ(frame->planes[0][0], 100);
 
-    spare = std::const_pointer_cast<img::image>(graded.image); // somebody shows it
-    EXPECT_NE(load(key).image, graded.image);
+    spare = std::const_pointer_cast<img::image>(graded); // somebody shows it
+    EXPECT_NE(shown(frame), graded);
 
     std::shared_ptr<img::image_fp> spare_fp;
-    const auto linear = make_float_picture(*first.image, {}, channel_view::b_color, spare_fp);
+    const auto linear = make_float_picture(*frame, {}, channel_view::b_color, spare_fp);
     ASSERT_TRUE(linear);
     EXPECT_NEAR(linear->planes[0][0], 0.127, 0.001);
     EXPECT_EQ(linear->planes[1][0], 0);
@@ -221,24 +225,24 @@ TEST_F(frame_loaders, reduced_frames_take_every_second_or_fourth_pixel)
             if (!plane.empty()) plane[x] = plane[2002 + x] = static_cast<std::uint8_t>(x);
     img::save_image(picture, key.name);
     key.resolution = half;
-    const shown_frame shown = load(key);
-    ASSERT_TRUE(shown.image);
-    EXPECT_EQ(shown.image->width, 501);
-    EXPECT_EQ(shown.image->height, 2);
-    EXPECT_EQ(shown.image->attributes[0], 250); // the middle, 500
-    EXPECT_EQ(shown.image->planes[1][501 + 3], 6);
+    const cached_frame reduced = load(key);
+    ASSERT_TRUE(reduced);
+    EXPECT_EQ(reduced->width, 501);
+    EXPECT_EQ(reduced->height, 2);
+    EXPECT_EQ(reduced->attributes[0], 250); // the middle, 500
+    EXPECT_EQ(reduced->planes[1][501 + 3], 6);
     key.resolution = full;
     EXPECT_FALSE(is_frame_cached(key));
     key.resolution = cache_resolution_type::quarter;
-    EXPECT_EQ(load(key).image->width, 251);
+    EXPECT_EQ(load(key)->width, 251);
 }
 
 TEST_F(frame_loaders, follow_files_that_change_vanish_and_come_back)
 {
     const cache_key key = save("a.png", 2, 2, 10);
     const auto shows = [&](bool check_stale) {
-        const auto image = load(key, check_stale).image;
-        return image ? image->planes[0][0] : -1;
+        const cached_frame frame = load(key, check_stale);
+        return frame ? frame->planes[0][0] : -1;
     };
     EXPECT_EQ(shows(true), 10);
     save("a.png", 2, 2, 20, 500);
@@ -262,25 +266,22 @@ TEST_F(frame_loaders, follow_files_that_change_vanish_and_come_back)
     const cached_frame written = find_cached_frame(key);
     EXPECT_TRUE(cached_frame_is_stale(*written, key.name));
 
-    EXPECT_EQ(load({.name = scratch.write("damaged.png", "no picture")}).image, nullptr);
-    EXPECT_EQ(load({.name = scratch.write("a.txt")}).image, nullptr);
+    EXPECT_EQ(load({.name = scratch.write("damaged.png", "no picture")}), nullptr);
+    EXPECT_EQ(load({.name = scratch.write("a.txt")}), nullptr);
 }
 
 TEST_F(frame_loaders, a_3d_table_is_applied_once)
 {
     std::vector<std::uint16_t> cube(img::lookup_table::size_3d, img::to_fixed_4_12(0.5));
-    neutral.set_lookup_table("grey", img::make_lookup_table_3d(cube, false));
+    colors.set_lookup_table("grey", img::make_lookup_table_3d(cube, false));
     cache_key key = save("a.png", 2, 2, 10);
     key.has_lut3d = true;
-    key.lut3d_hash = neutral.lut3d_hash();
-    const shown_frame shown = load(key);
-    ASSERT_TRUE(shown.image);
-    EXPECT_FALSE(shown.is_cached);
-    const cached_frame cached = find_cached_frame(key);
-    ASSERT_TRUE(cached);
-    EXPECT_EQ(cached->names[0], 'W');
-    EXPECT_EQ(cached->source_path, key.name);
-    EXPECT_NEAR(shown.image->planes[0][0], 188, 2);
+    key.lut3d_hash = colors.lut3d_hash();
+    const cached_frame frame = load(key);
+    ASSERT_TRUE(frame);
+    EXPECT_EQ(frame->names[0], 'W');
+    EXPECT_EQ(frame->source_path, key.name);
+    EXPECT_NEAR(shown(frame)->planes[0][0], 188, 2);
 }
 
 } // namespace

@@ -7,6 +7,7 @@
 #include "player/image/conversions.h"
 #include "player/media/channel_display.h"
 #include "player/media/frame_cache.h"
+#include "player/media/held_media.h"
 #include "player/media/layer_record.h"
 #include "player/media/unreadable_frames.h"
 #include "utility/debug_print.h"
@@ -153,24 +154,6 @@ auto load_reporting(const std::string& name, Load load) -> decltype(load())
     return {};
 }
 
-template <class Image>
-std::shared_ptr<Image> image_to_fill(std::shared_ptr<Image>& spare)
-{
-    return spare.use_count() == 1 ? std::move(spare) : std::make_shared<Image>();
-}
-
-shown_frame show(const cache_key& key, const origin& from, channel_view channels,
-                 std::shared_ptr<img::image>& spare)
-{
-    const cached_frame frame = keep_frame(key, from);
-    if (!frame) return {};
-    report_fault(*frame);
-    if (channels == channel_view::rgb && img::transfer_is_neutral(*frame, from.tf)) return {frame, true};
-    const auto out = image_to_fill(spare);
-    apply_view_to_image(*out, *frame, from.tf, channels);
-    return {out, false};
-}
-
 } // namespace
 
 std::string fault_line(const img::frame_source& frame)
@@ -204,28 +187,22 @@ void read_frame_file(img::image& out, const cache_key& key)
     out.file_time = ahead == 0 || ahead == 1 ? time - 1 : time;
 }
 
-shown_frame cache_load_file_frame(const cache_key& key, bool check_stale, const img::transfer& tf,
-                                  channel_view channels, std::shared_ptr<img::image>& spare)
+std::shared_ptr<img::image> make_byte_picture(const img::image& source, const img::transfer& tf,
+                                              channel_view channels, std::shared_ptr<img::image>& spare)
 {
-    if (!img::is_supported_image(key.name)) return {};
-    const origin from = file_origin(key, check_stale, tf);
-    return load_reporting(key.name, [&] { return show(key, from, channels, spare); });
+    return load_reporting(source.source_path, [&] {
+        auto out = picture_to_fill(spare);
+        apply_view_to_image(*out, source, tf, channels);
+        return out;
+    });
 }
 
-shown_frame cache_load_layer_frame(const cache_key& key, const layer_record& layer, std::int32_t frame,
-                                   const img::transfer& tf, channel_view channels,
-                                   std::shared_ptr<img::image>& spare)
+std::shared_ptr<img::image_fp> make_float_picture(const img::image& source, const img::transfer& tf,
+                                                  channel_view channels,
+                                                  std::shared_ptr<img::image_fp>& spare)
 {
-    const origin from = layer_origin(key, layer, frame, tf);
-    return load_reporting(key.name, [&] { return show(key, from, channels, spare); });
-}
-
-std::shared_ptr<const img::image_fp> make_float_picture(const img::image& source, const img::transfer& tf,
-                                                        channel_view channels,
-                                                        std::shared_ptr<img::image_fp>& spare)
-{
-    return load_reporting(source.source_path, [&]() -> std::shared_ptr<const img::image_fp> {
-        const auto out = image_to_fill(spare);
+    return load_reporting(source.source_path, [&] {
+        auto out = picture_to_fill(spare);
         apply_view_to_image_fp(*out, source, tf, channels);
         return out;
     });

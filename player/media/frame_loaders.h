@@ -13,28 +13,13 @@ struct layer_record;
 // The road from a frame's name to a picture for display, by way of the frame cache. These report what fails,
 // once, and never throw.
 
-struct shown_frame {
-    std::shared_ptr<const img::image> image; // null when there is none
-    bool is_cached = false;                  // the cache's own picture: it never becomes a spare
-};
-
-// A frame of a still or a sequence: `key.name` is the file. With `check_stale` a file that has changed since
-// is read again. `tf` and `channels` make the cached frame into what is shown.
-//
-// `spare` is an image whose memory may serve the result. It is taken when it is needed and nobody else holds
-// it.
-shown_frame cache_load_file_frame(const cache_key& key, bool check_stale, const img::transfer& tf,
-                                  channel_view channels, std::shared_ptr<img::image>& spare);
-
-// A frame that the layer's own reader delivers.
-shown_frame cache_load_layer_frame(const cache_key& key, const layer_record& layer, std::int32_t frame,
-                                   const img::transfer& tf, channel_view channels,
-                                   std::shared_ptr<img::image>& spare);
-
-// The colours of a frame in floats; null when there is no memory for them.
-std::shared_ptr<const img::image_fp> make_float_picture(const img::image& source, const img::transfer& tf,
-                                                        channel_view channels,
-                                                        std::shared_ptr<img::image_fp>& spare);
+// A frame as a layer shows it, with the colour correction and the channels chosen; null when there is no
+// memory for that. The result may take the memory of `spare`.
+std::shared_ptr<img::image> make_byte_picture(const img::image& source, const img::transfer& tf,
+                                              channel_view channels, std::shared_ptr<img::image>& spare);
+std::shared_ptr<img::image_fp> make_float_picture(const img::image& source, const img::transfer& tf,
+                                                  channel_view channels,
+                                                  std::shared_ptr<img::image_fp>& spare);
 
 // A frame from which the one of this key can be made without reading a file: itself, or one that is less far
 // on its way. Null when there is none in memory.

@@ -45,25 +45,27 @@ struct painted_rows {
     std::int32_t bottom = 0; // exclusive
 };
 
+// An image to make the next picture in: the spare one when nobody else can see it.
+template <class Image>
+std::shared_ptr<Image> picture_to_fill(std::shared_ptr<Image>& spare)
+{
+    return spare.use_count() == 1 ? std::move(spare) : std::make_shared<Image>();
+}
+
 // What a layer holds while the program runs: pictures and what else was made from its source. None of it is
 // stored, and threads that read frames for the layer get only its layer_record.
 struct held_media {
-    // The picture last asked for. A picture that comes straight from the cache is shared with it and must not
-    // be changed, nor reused for another frame.
+    // The frame last asked for, as a file or a reader has it. It may be the cache's.
+    std::shared_ptr<const img::image> decoded_frame;
+    shown_source decoded_source;
+    std::int64_t last_check_time = 0; // when its file was last looked at, on platform::clock_ms
+    // What the layer has made of it, or by itself.
     std::shared_ptr<const img::image> current_image;
-    bool current_is_cached = false;
-    shown_source current_source;
-    std::int64_t last_check_time = 0;  // when its file was last looked at, on platform::clock_ms
-    std::int32_t image_generation = 0; // grows with every load
+    std::shared_ptr<const img::image_fp> current_image_fp;
+    std::uint64_t image_fp_serial = 0; // no other picture of the process has had it
     std::shared_ptr<img::image> spare_image;
-    std::shared_ptr<const img::image> decoded_frame; // what the float picture is made from, maybe the cache's
-    std::shared_ptr<const img::image_fp> current_image_fp; // never the cache's
-    std::uint64_t image_fp_serial = 0;                     // no other picture of the process has had it
-    painted_rows painted;
-    shown_source current_source_fp;
-    std::int64_t last_check_time_fp = 0;
-    std::int32_t image_fp_generation = 0; // the image_generation that current_image_fp was made from
     std::shared_ptr<img::image_fp> spare_image_fp;
+    painted_rows painted;
     std::u16string rendered_text;
     // Whoever asks for a frame's attributes may find that it can't be read, too.
     mutable std::int32_t failed_frame = -1; // the last one, and when

@@ -17,8 +17,7 @@ track_info::picture_facts track_info::current_picture(const composition_context&
     if (clipboard_image && source_type == ti_source_type::clipboard_image) return facts_of(clipboard_image);
 
     const shown_source wanted = wanted_source(frame, at);
-    if (held.current_image && held.current_source == wanted) return facts_of(held.current_image);
-    if (held.decoded_frame && held.current_source_fp == wanted) return facts_of(held.decoded_frame);
+    if (held.decoded_frame && held.decoded_source == wanted) return facts_of(held.decoded_frame);
     if (!is_image_like(source_type) || failed_lately(frame)) return {};
 
     cached_frame decoded;
@@ -28,8 +27,8 @@ track_info::picture_facts track_info::current_picture(const composition_context&
         decoded = ask_for_frame(frame, at);
     } else if (!decoded) {
         track_info loader = *this;
-        loader.load_frame(frame, at);
-        decoded = loader.held.current_image;
+        loader.hold_decoded_frame(frame, at);
+        decoded = loader.held.decoded_frame;
         note_result(frame, decoded.get());
     }
     return facts_of(decoded);

@@ -118,8 +118,7 @@ void track_info::reload_forgotten_file(const std::string& forgotten)
 {
     if (is_reader_kind(source_type) && forgotten == path)
         reload_files();
-    else if (is_image_like(source_type) &&
-             (held.current_source_fp.name == forgotten || held.current_source.name == forgotten))
+    else if (is_image_like(source_type) && held.decoded_source.name == forgotten)
         reload_image();
 }
 

@@ -1,9 +1,12 @@
 #include "platform/system.h"
-#include "player/base/parallel.h"
 #include "player/image/conversions.h"
+#include "player/image/float_runs.h"
 #include "player/image/frame_layout.h"
+#include "player/image/kernels.h"
+#include "player/image/pixel_runs.h"
 #include "player/media/channel_display.h"
 #include "player/media/color_key_rows.h"
+#include "player/media/frame_cache.h"
 #include "player/media/frame_loaders.h"
 #include "player/media/shared_image.h"
 #include "player/media/track_info.h"
@@ -16,12 +19,23 @@ const img::image* track_info::frame_image_at(const composition_context& at)
     return load_frame(source_frame_index_at(at.time), at);
 }
 
+const img::image_fp* track_info::frame_image_fp_at(const composition_context& at)
+{
+    return load_frame_fp(source_frame_index_at(at.time), at);
+}
+
 const img::image* track_info::load_frame(std::int32_t source_frame, const composition_context& at)
 {
     if (source_frame < 0) return nullptr;
     try {
         if (is_image_like(source_type)) {
-            load_stored_frame(source_frame, at);
+            hold_decoded_frame(source_frame, at);
+            if (!held.decoded_frame) return nullptr;
+            if (channels == channel_view::rgb && !has_color_keys() &&
+                img::transfer_is_neutral(*held.decoded_frame, tf))
+                return held.decoded_frame.get();
+            if (!held.current_image) show_image(*held.decoded_frame);
+            if (!held.current_image) give_up(source_frame);
             return held.current_image.get();
         }
         switch (source_type) {
@@ -48,37 +62,104 @@ const img::image* track_info::load_frame(std::int32_t source_frame, const compos
             return nullptr;
         }
     } catch (const std::exception&) {
-        invalidate_image(); // the next request tries again
+        drop_images(); // the next request tries again
     }
     return held.current_image.get();
 }
 
-void track_info::load_stored_frame(std::int32_t source_frame, const composition_context& at)
+const img::image_fp* track_info::load_frame_fp(std::int32_t source_frame, const composition_context& at)
+{
+    if (source_frame < 0) return nullptr;
+    try {
+        if (is_image_like(source_type)) {
+            hold_decoded_frame(source_frame, at);
+            if (!held.decoded_frame) return nullptr;
+            if (!held.current_image_fp) show_image_fp(*held.decoded_frame);
+            if (!held.current_image_fp) give_up(source_frame);
+            return held.current_image_fp.get();
+        }
+        switch (source_type) {
+        case ti_source_type::clipboard_image:
+            if (!held.current_image_fp && clipboard_image) show_image_fp(*clipboard_image);
+            break;
+        case ti_source_type::shmem: {
+            img::image published;
+            if (shmem_source && shmem_source->load(published)) show_image_fp(published);
+            break;
+        }
+        case ti_source_type::adjustment:
+            show_adjustment_fp();
+            break;
+        case ti_source_type::brush:
+        case ti_source_type::brush_sequence:
+        case ti_source_type::text: // these are made in bytes
+            if (load_frame(source_frame, at) && !held.current_image_fp) {
+                const std::shared_ptr<img::image_fp> picture = picture_to_fill(held.spare_image_fp);
+                img::image_to_image_fp(*picture, *held.current_image);
+                held.current_image_fp = picture;
+            }
+            break;
+        default:
+            return nullptr;
+        }
+    } catch (const std::exception&) {
+        drop_images();
+    }
+    return held.current_image_fp.get();
+}
+
+const img::image* track_info::decoded_frame_at(const composition_context& at)
+{
+    const std::int32_t source_frame = source_frame_index_at(at.time);
+    if (source_frame < 0 || channels != channel_view::rgb) return nullptr;
+    if (can_be_painted()) {
+        const img::image& canvas = *painting(source_frame); // the layer goes on holding it
+        return canvas.width != 0 ? &canvas : nullptr;
+    }
+    if (!is_image_like(source_type) || has_color_keys()) return nullptr;
+    hold_decoded_frame(source_frame, at);
+    return held.decoded_frame && img::float_runs::can_convert(*held.decoded_frame, tf)
+               ? held.decoded_frame.get()
+               : nullptr;
+}
+
+// --- The frame that pictures are made from
+
+void track_info::hold_decoded_frame(std::int32_t source_frame, const composition_context& at)
 {
     const shown_source wanted = wanted_source(source_frame, at);
-    if (held.current_image && held.current_source == wanted &&
-        !file_has_changed(*held.current_image, held.last_check_time))
+    if (held.decoded_frame && held.decoded_source == wanted &&
+        (at.from_memory || !is_file_check_due() || !file_is_newer(*held.decoded_frame)))
         return;
-    invalidate_image();
+    drop_images();
     if (wanted.name.empty() || failed_lately(source_frame)) return;
 
     if (reads_directly(at)) {
-        if (const auto decoded = read_directly(source_frame)) show_image(*decoded);
+        held.decoded_frame = read_directly(source_frame, at.from_memory);
+        if (!held.decoded_frame && at.from_memory) return;
     } else {
-        held.image_generation++;
         const cache_key key = frame_cache_key(source_frame, at.resolution, load_transfer());
-        shown_frame shown =
-            is_reader_kind(source_type)
-                ? cache_load_layer_frame(key, *this, source_frame, load_transfer(), channels,
-                                         held.spare_image)
-                : cache_load_file_frame(key, auto_update, load_transfer(), channels, held.spare_image);
-        held.current_image = std::move(shown.image);
-        held.current_is_cached = shown.is_cached;
-        if (held.current_image) apply_color_keys();
+        const cached_frame in_memory = at.from_memory ? find_frame_in_memory(key) : nullptr;
+        if (!in_memory && at.from_memory) return;
+        const bool check_stale = auto_update && !at.from_memory;
+        held.decoded_frame = cache_fetch_frame(key, *this, source_frame, check_stale, load_transfer());
     }
-    held.current_source = wanted;
-    held.last_check_time = platform::clock_ms();
-    note_result(source_frame, held.current_image.get());
+    held.decoded_source = wanted;
+    held.last_check_time = at.from_memory ? 0 : platform::clock_ms();
+    note_result(source_frame, held.decoded_frame.get());
+    if (held.decoded_frame) learn_size(source_frame);
+}
+
+// The first picture tells the size, also when it comes late: frames may be listed before they are rendered,
+// and rendered anew after a composition was saved.
+void track_info::learn_size(std::int32_t source_frame)
+{
+    // In a folder each picture may have a size of its own, and the first one counts.
+    const bool is_open = held.has_stored_size && (mask != "*" || source_frame == 0);
+    if (width != 0 && !is_open) return;
+    held.has_stored_size = false;
+    const picture_facts whole = facts_of(held.decoded_frame);
+    set_source_size(whole.width, whole.height);
 }
 
 shown_source track_info::wanted_source(std::int32_t source_frame, const composition_context& at) const
@@ -88,18 +169,13 @@ shown_source track_info::wanted_source(std::int32_t source_frame, const composit
 }
 
 // True once in an interval.
-bool track_info::is_file_check_due(std::int64_t& last_check) const
+bool track_info::is_file_check_due()
 {
     if (!auto_update || is_reader_kind(source_type)) return false;
     const std::int64_t now = platform::clock_ms();
-    if (now - last_check < check_interval) return false;
-    last_check = now;
+    if (now - held.last_check_time < check_interval) return false;
+    held.last_check_time = now;
     return true;
-}
-
-bool track_info::file_has_changed(const img::frame_source& held, std::int64_t& last_check) const
-{
-    return is_file_check_due(last_check) && file_is_newer(held);
 }
 
 // A missing or damaged file costs one attempt, not one at every redraw.
@@ -128,23 +204,30 @@ void track_info::note_result(std::int32_t source_frame, const img::frame_source*
     }
 }
 
-// --- Making pictures
+// --- Pictures
 
-std::shared_ptr<img::image> track_info::take_spare_image()
+// There is no memory for it. Like a frame that can't be read, it is left alone for a while.
+void track_info::give_up(std::int32_t source_frame)
 {
-    held.image_generation++;
-    std::shared_ptr<img::image> spare = std::move(held.spare_image);
-    return spare && spare.use_count() == 1 ? spare : std::make_shared<img::image>();
+    drop_images();
+    note_result(source_frame, nullptr);
 }
 
 void track_info::show_image(const img::image& decoded)
 {
-    const std::shared_ptr<img::image> picture = take_spare_image();
-    apply_view_to_image(*picture, decoded, load_transfer(), channels);
+    const auto picture = make_byte_picture(decoded, load_transfer(), channels, held.spare_image);
+    if (picture && has_color_keys()) apply_color_keys(*picture);
     held.current_image = picture;
-    held.current_is_cached = false;
-    apply_color_keys();
 }
+
+void track_info::show_image_fp(const img::image& decoded)
+{
+    const auto picture = make_float_picture(decoded, load_transfer(), channels, held.spare_image_fp);
+    if (picture && has_color_keys()) apply_color_keys(*picture);
+    held.current_image_fp = picture;
+}
+
+// --- Colour keys
 
 // Keys need three colours; a grey picture has one plane for all of them.
 static void make_color(img::image& picture)
@@ -158,38 +241,38 @@ static void make_color(img::image& picture)
     picture.swap(colors);
 }
 
-void track_info::apply_color_keys()
+void track_info::apply_color_keys(img::image& picture) const
 {
-    if (!has_color_keys()) return;
-    std::shared_ptr<img::image> picture;
-    if (!held.current_is_cached && held.current_image.use_count() == 1)
-        picture = std::const_pointer_cast<img::image>(held.current_image);
-    else
-        picture = std::make_shared<img::image>(*held.current_image);
-
-    make_color(*picture);
-    if (!picture->has_alpha() || picture->bits[3] != 8) {
-        picture->names[3] = 'A';
-        picture->bits[3] = 8;
-        picture->planes[3].resize(picture->pixel_count());
+    make_color(picture);
+    if (!picture.has_alpha() || picture.bits[3] != 8) {
+        picture.names[3] = 'A';
+        picture.bits[3] = 8;
+        picture.planes[3].resize(picture.pixel_count());
     }
+    const auto apply = [&](auto rows, const color_key& key) {
+        img::parallel_pixels(picture.width, picture.height, [&](std::size_t first, std::size_t count) {
+            rows(picture.planes[0].data() + first, picture.planes[1].data() + first,
+                 picture.planes[2].data() + first, picture.planes[3].data() + first, count, key.key,
+                 key.slope, key.tolerance);
+        });
+    };
+    apply(color_key_alpha, ck_primary.enabled ? ck_primary : ck_secondary);
+    if (ck_primary.enabled && ck_secondary.enabled) apply(color_key_alpha_min, ck_secondary);
+    img::apply_transfer_in_place(picture, transfer_no_lut);
+}
 
-    const color_key& first = ck_primary.enabled ? ck_primary : ck_secondary;
-    const auto row = static_cast<std::size_t>(picture->width);
-    parallel_ranges(picture->height, static_cast<std::int64_t>(picture->pixel_count()),
-                    [&](int begin, int end) {
-                        const std::size_t from = row * static_cast<std::size_t>(begin);
-                        const std::size_t count = row * static_cast<std::size_t>(end - begin);
-                        std::uint8_t* planes[4];
-                        for (std::size_t k = 0; k < 4; k++)
-                            planes[k] = picture->planes[k].data() + from;
-                        color_key_alpha(planes[0], planes[1], planes[2], planes[3], count, first.key,
-                                        first.slope, first.tolerance);
-                        if (ck_primary.enabled && ck_secondary.enabled)
-                            color_key_alpha_min(planes[0], planes[1], planes[2], planes[3], count,
-                                                ck_secondary.key, ck_secondary.slope, ck_secondary.tolerance);
-                    });
-    img::apply_transfer_in_place(*picture, transfer_no_lut);
-    held.current_image = std::move(picture);
-    held.current_is_cached = false;
+void track_info::apply_color_keys(img::image_fp& picture) const
+{
+    if (!picture.has_alpha()) picture.planes[3].resize(picture.pixel_count());
+    const auto apply = [&](auto rows, const color_key& key) {
+        const img::color_fp color = img::color_fp_from_color(key.key);
+        img::parallel_pixels(picture.width, picture.height, [&](std::size_t first, std::size_t count) {
+            rows(picture.planes[0].data() + first, picture.planes[1].data() + first,
+                 picture.planes[2].data() + first, picture.planes[3].data() + first, color,
+                 static_cast<float>(key.slope), static_cast<float>(key.tolerance) / 255, count);
+        });
+    };
+    apply(img::key_matte_fp, ck_primary.enabled ? ck_primary : ck_secondary);
+    if (ck_primary.enabled && ck_secondary.enabled) apply(img::key_matte_min_fp, ck_secondary);
+    img::apply_transfer_fp(picture, transfer_no_lut, false);
 }

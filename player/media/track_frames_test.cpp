@@ -60,10 +60,7 @@ class frames_on_disk : public testing::TestWithParam<bool>
     }
     int shown(int frame) { return shown(layer, frame); }
     // As if the last look at files had been a while ago.
-    void let_time_pass()
-    {
-        layer.held.last_check_time = layer.held.last_check_time_fp = layer.held.failed_time = -10000;
-    }
+    void let_time_pass() { layer.held.last_check_time = layer.held.failed_time = -10000; }
 
     const scratch_folder scratch;
     const std::string folder = scratch / "";
@@ -125,9 +122,9 @@ TEST_P(frames_on_disk, the_picture_follows_a_file_that_changes_vanishes_and_come
     layer.auto_update = true;
     write(4, 90, 100);
     EXPECT_EQ(shown(4), 90);
-    const int generation = layer.held.image_generation;
+    const std::uint64_t picture = layer.held.image_fp_serial;
     EXPECT_EQ(shown(4), 90);
-    EXPECT_EQ(layer.held.image_generation, generation); // held, not loaded again
+    EXPECT_EQ(layer.held.image_fp_serial, picture); // held, not loaded again
 
     write(4, 200, 50);
     let_time_pass();

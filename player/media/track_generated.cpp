@@ -12,9 +12,9 @@ void track_info::show_adjustment()
 {
     if (held.current_image && held.current_image->width == width && held.current_image->height == height)
         return;
-    invalidate_image();
+    drop_images();
     if (!img::checked_image_size(width, height, 3)) return;
-    const std::shared_ptr<img::image> picture = take_spare_image();
+    const std::shared_ptr<img::image> picture = picture_to_fill(held.spare_image);
     img::allocate_image(*picture, "BGR", 8, width, height);
     img::fill_image(*picture, 0, 0, 0, 0);
     picture->attributes[0] = width / 2;
@@ -27,9 +27,9 @@ void track_info::show_adjustment_fp()
     if (held.current_image_fp && held.current_image_fp->width == width &&
         held.current_image_fp->height == height)
         return;
-    invalidate_image_fp();
+    drop_images();
     if (!img::checked_image_size(width, height, 12)) return;
-    const std::shared_ptr<img::image_fp> picture = take_spare_image_fp();
+    const std::shared_ptr<img::image_fp> picture = picture_to_fill(held.spare_image_fp);
     img::allocate_image_fp(*picture, width, height, false);
     img::fill_image_fp(*picture, 0, 0, 0, 0);
     held.current_image_fp = picture;
@@ -38,14 +38,14 @@ void track_info::show_adjustment_fp()
 void track_info::render_brush_frame(std::int32_t source_frame)
 {
     if (held.current_image && held.current_image->frame == source_frame) return;
-    invalidate_image();
+    drop_images();
     const img::image* canvas = &*brush_image;
     if (source_type == ti_source_type::brush_sequence) {
         const auto painted = brush_frames.find(source_frame);
         if (painted == brush_frames.end()) return;
         canvas = &*painted->second;
     }
-    const std::shared_ptr<img::image> picture = take_spare_image();
+    const std::shared_ptr<img::image> picture = picture_to_fill(held.spare_image);
     apply_view_to_image(*picture, *canvas, tf, channels);
     picture->frame = source_frame;
     held.current_image = picture;
@@ -82,9 +82,9 @@ void track_info::render_text_frame(const composition_context& at)
     if (held.current_image && held.current_image->width == width && held.current_image->height == height &&
         shown == held.rendered_text)
         return;
-    invalidate_image();
+    drop_images();
     if (!img::checked_image_size(width, height, 4)) return;
-    const std::shared_ptr<img::image> picture = take_spare_image();
+    const std::shared_ptr<img::image> picture = picture_to_fill(held.spare_image);
     img::allocate_image(*picture, "BGRA", 8, width, height);
     img::fill_image(*picture, 0, 0, 0, 0);
     picture->attributes[0] = width / 2;

@@ -36,9 +36,9 @@ TEST(text_layers, are_drawn_anew_when_their_text_changes)
     const int letters = values_above(*picture, 3, 128);
     EXPECT_GT(letters, 20);
     EXPECT_LT(letters, 400);
-    const int generation = layer.held.image_generation;
+    const std::uint64_t drawn = layer.held.image_fp_serial;
     layer.load_frame(0, {.time = 5});
-    EXPECT_EQ(layer.held.image_generation, generation);
+    EXPECT_EQ(layer.held.image_fp_serial, drawn);
     const img::image_fp* floats = layer.load_frame_fp(0, {});
     ASSERT_TRUE(floats);
     EXPECT_TRUE(floats->has_alpha());
@@ -48,9 +48,9 @@ TEST(text_layers, are_drawn_anew_when_their_text_changes)
         return text + (at.time < 10 ? u"" : u" there");
     };
     layer.load_frame(0, {.time = 5});
-    EXPECT_EQ(layer.held.image_generation, generation);
+    EXPECT_EQ(layer.held.image_fp_serial, drawn);
     EXPECT_GT(values_above(*layer.load_frame(0, {.time = 10}), 3, 128), letters);
-    EXPECT_EQ(layer.held.image_generation, generation + 1);
+    EXPECT_NE(layer.held.image_fp_serial, drawn);
     expand_text_variables_hook = nullptr;
 }
 

@@ -46,10 +46,8 @@ void track_info::release_media()
     held.failed_frame = -1; // a copy finds out for itself, and says so
     held.asked_frame.reset();
     clear_direct_source();
-    held.current_image.reset();
-    held.current_is_cached = false;
+    drop_images();
     held.spare_image.reset();
-    invalidate_image_fp();
     held.spare_image_fp.reset();
     held.watcher.reset();
     held.files.reset();
@@ -66,21 +64,28 @@ void track_info::clear_direct_source()
     held.direct_source_key = cache_key();
 }
 
+template <class Image>
+static void make_spare(std::shared_ptr<const Image>& picture, std::shared_ptr<Image>& spare)
+{
+    if (picture && picture.use_count() == 1) spare = std::const_pointer_cast<Image>(picture);
+    picture.reset();
+}
+
 void track_info::invalidate_image()
 {
-    // The cache finds a picture as long as anybody holds it, also one that it has dropped from its own list.
-    if (held.current_image && !held.current_is_cached && held.current_image.use_count() == 1)
-        held.spare_image = std::const_pointer_cast<img::image>(held.current_image);
-    held.current_image.reset();
-    held.current_is_cached = false;
+    make_spare(held.current_image, held.spare_image);
 }
 
 void track_info::invalidate_image_fp()
 {
-    if (held.current_image_fp && held.current_image_fp.use_count() == 1)
-        held.spare_image_fp = std::const_pointer_cast<img::image_fp>(held.current_image_fp);
-    held.current_image_fp.reset();
+    make_spare(held.current_image_fp, held.spare_image_fp);
+}
+
+void track_info::drop_images()
+{
     held.decoded_frame.reset();
+    invalidate_image();
+    invalidate_image_fp();
     held.image_fp_serial = next_serial.fetch_add(1); // of the picture that comes next
     held.painted = {};
 }
@@ -88,8 +93,7 @@ void track_info::invalidate_image_fp()
 void track_info::invalidate_images()
 {
     held.failed_frame = -1; // what failed may succeed now
-    invalidate_image();
-    invalidate_image_fp();
+    drop_images();
 }
 
 void track_info::invalidate_source_images()

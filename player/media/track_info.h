@@ -70,9 +70,7 @@ struct track_info : layer_record {
     void release_media();
     void clear_frame_states();
     void clear_direct_source();
-    // Lets go of the picture; its memory serves the next load when nobody else can see it.
-    void invalidate_image();
-    void invalidate_image_fp();
+    // Lets go of the pictures. Their memory serves the next ones when nobody else can see it.
     void invalidate_images();
     // The same for layers whose frames come out of the cache.
     void invalidate_source_images();
@@ -222,11 +220,11 @@ struct track_info : layer_record {
     lib::shared_value<img::image> painting(std::int32_t source_frame) const;
     void set_painting(std::int32_t source_frame, const lib::shared_value<img::image>& canvas);
 
-    // --- Pictures (track_frames.cpp, track_frames_fp.cpp)
+    // --- Pictures (track_frames.cpp; track_generated.cpp has those that layers make themselves)
 
     // A source frame as the layer shows it: graded, keyed, with the channels chosen. At a smaller cache
     // resolution it is smaller too. Null when there is none; what fails has been reported. The picture holds
-    // until the layer is asked for another one or changes.
+    // until the layer is asked for another frame or changes.
     const img::image* load_frame(std::int32_t source_frame, const composition_context& at);
     const img::image_fp* load_frame_fp(std::int32_t source_frame, const composition_context& at);
     // The same for the frame under a position of the timeline.
@@ -410,8 +408,7 @@ struct track_info : layer_record {
     bool reads_directly(const composition_context& at) const { return at.caching_disabled || disable_cache; }
     shown_source wanted_source(std::int32_t source_frame, const composition_context& at) const;
     static bool file_is_newer(const img::frame_source& held);
-    bool is_file_check_due(std::int64_t& last_check) const;
-    bool file_has_changed(const img::frame_source& held, std::int64_t& last_check) const;
+    bool is_file_check_due();
     bool failed_lately(std::int32_t source_frame) const;
     void note_result(std::int32_t source_frame, const img::frame_source* picture) const;
     void describe_frame(frame_request& frame, std::int32_t source_frame, const composition_context& at) const;
@@ -429,22 +426,20 @@ struct track_info : layer_record {
     void close_readers();
     void list_image_layers();
 
-    void load_stored_frame(std::int32_t source_frame, const composition_context& at);
+    void hold_decoded_frame(std::int32_t source_frame, const composition_context& at);
+    void learn_size(std::int32_t source_frame);
+    void invalidate_image();
+    void invalidate_image_fp();
+    void drop_images();
+    void give_up(std::int32_t source_frame);
     void show_image(const img::image& decoded);
+    void show_image_fp(const img::image& decoded);
+    void apply_color_keys(img::image& picture) const;
+    void apply_color_keys(img::image_fp& picture) const;
     void show_adjustment();
+    void show_adjustment_fp();
     void render_brush_frame(std::int32_t source_frame);
     void render_text_frame(const composition_context& at);
-    void apply_color_keys();
-    std::shared_ptr<img::image> take_spare_image();
-
-    void hold_decoded_frame(std::int32_t source_frame, const composition_context& at);
-    void load_stored_frame_fp(std::int32_t source_frame, const composition_context& at);
-    void learn_size(std::int32_t source_frame);
-    void show_image_fp(const img::image& decoded);
-    void show_adjustment_fp();
-    void convert_current_image();
-    void apply_color_keys_fp();
-    std::shared_ptr<img::image_fp> take_spare_image_fp();
 };
 
 // Transparent, with its origin in the middle.

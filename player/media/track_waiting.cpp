@@ -36,7 +36,7 @@ std::shared_ptr<awaited_frame> track_info::await_frame(std::int32_t source_frame
     take_newer_frame();
     const shown_source wanted = wanted_source(source_frame, at);
     if (wanted.name.empty() || failed_lately(source_frame)) return nullptr;
-    if (held.decoded_frame && held.current_source_fp == wanted) {
+    if (held.decoded_frame && held.decoded_source == wanted) {
         look_for_newer_frame(source_frame, at);
         return nullptr;
     }
@@ -84,7 +84,7 @@ std::string track_info::frame_fault(std::int32_t source_frame) const
 // One look at a time: a server that doesn't answer costs one thread, however long it takes.
 void track_info::look_for_newer_frame(std::int32_t source_frame, const composition_context& at)
 {
-    if (held.look || !is_file_check_due(held.last_check_time_fp)) return;
+    if (held.look || !is_file_check_due()) return;
     const auto look = std::make_shared<file_look>();
     describe_frame(*look, source_frame, at);
     look->file_time = held.decoded_frame->file_time;
@@ -97,7 +97,7 @@ void track_info::take_newer_frame()
     if (!held.look || !held.look->arrived) return;
     const std::shared_ptr<file_look> look = std::exchange(held.look, nullptr);
     if (!look->frame) return;
-    if (held.current_source_fp.frame == look->source_frame) invalidate_images();
+    if (held.decoded_source.frame == look->source_frame) invalidate_images();
     if (look->past_cache) hold_direct_source(*look);
     held.has_stored_size = true;
 }
