@@ -13,7 +13,6 @@
 #include "utility/debug_print.h"
 
 #include <chrono>
-#include <functional>
 #include <new>
 
 namespace {
@@ -24,7 +23,8 @@ namespace {
 struct origin {
     const img::transfer& tf; // with the 3D table that the key tells of
     bool check_stale;
-    std::function<bool(img::image& out)> read; // at full size; false when there is no such frame
+    const layer_record& layer;
+    std::int32_t frame;
 };
 
 // Every `step`-th pixel of every `step`-th row.
@@ -83,30 +83,12 @@ cached_frame build_frame(const cache_key& key, const origin& from)
         const cached_frame full = build_frame(before, from);
         if (!full) return nullptr;
         reduce_image(*made, *full, key.resolution);
-    } else if (!from.read(*made)) {
+    } else if (!from.layer.read_frame(from.frame, key, *made)) {
         return nullptr;
     }
     reading.store(made);
     forget_unreadable_frame(key.name);
     return made;
-}
-
-origin file_origin(const cache_key& key, bool check_stale, const img::transfer& tf)
-{
-    return {tf, check_stale, [&](img::image& out) {
-                read_frame_file(out, key);
-                return true;
-            }};
-}
-
-origin layer_origin(const cache_key& key, const layer_record& layer, std::int32_t frame,
-                    const img::transfer& tf)
-{
-    return {tf, false, [&key, &layer, frame](img::image& out) {
-                if (!layer.read_source_frame(frame, out)) return false;
-                out.source_path = key.name;
-                return true;
-            }};
 }
 
 cached_frame keep_frame(const cache_key& key, const origin& from)
@@ -116,18 +98,9 @@ cached_frame keep_frame(const cache_key& key, const origin& from)
     return frame;
 }
 
-cached_frame read_ahead(const cache_key& key, const origin& from)
+bool can_be_read(const cache_key& key, const layer_record& layer)
 {
-    const command_messages_kept told;
-    try {
-        if (cached_frame frame = keep_frame(key, from)) return frame;
-    } catch (const std::bad_alloc&) {
-        return nullptr; // which says nothing about the frame
-    } catch (const std::exception&) {
-        report_current_exception(key.name);
-    }
-    note_unreadable_frame(key.name, told.lines.shown);
-    return nullptr;
+    return is_reader_kind(layer.source_type) || img::is_supported_image(key.name);
 }
 
 // --- Pictures for display
@@ -227,22 +200,25 @@ std::shared_ptr<const img::image> cache_fetch_frame(const cache_key& key, const 
                                                     std::int32_t frame, bool check_stale,
                                                     const img::transfer& tf)
 {
-    const bool from_file = !is_reader_kind(layer.source_type);
-    if (from_file && !img::is_supported_image(key.name)) return nullptr;
-    const origin from = from_file ? file_origin(key, check_stale, tf) : layer_origin(key, layer, frame, tf);
+    if (!can_be_read(key, layer)) return nullptr;
+    const origin from{tf, check_stale && !is_reader_kind(layer.source_type), layer, frame};
     const cached_frame kept = load_reporting(key.name, [&] { return keep_frame(key, from); });
     if (kept) report_fault(*kept);
     return kept;
 }
 
-std::shared_ptr<const img::image> cache_preload_file_frame(const cache_key& key, const img::transfer& tf)
+std::shared_ptr<const img::image> cache_preload_frame(const cache_key& key, const layer_record& layer,
+                                                      std::int32_t frame, const img::transfer& tf)
 {
-    if (!img::is_supported_image(key.name)) return nullptr;
-    return read_ahead(key, file_origin(key, false, tf));
-}
-
-std::shared_ptr<const img::image> cache_preload_layer_frame(const cache_key& key, const layer_record& layer,
-                                                            std::int32_t frame, const img::transfer& tf)
-{
-    return read_ahead(key, layer_origin(key, layer, frame, tf));
+    if (!can_be_read(key, layer)) return nullptr;
+    const command_messages_kept told;
+    try {
+        if (cached_frame kept = keep_frame(key, {tf, false, layer, frame})) return kept;
+    } catch (const std::bad_alloc&) {
+        return nullptr; // which says nothing about the frame
+    } catch (const std::exception&) {
+        report_current_exception(key.name);
+    }
+    note_unreadable_frame(key.name, told.lines.shown);
+    return nullptr;
 }

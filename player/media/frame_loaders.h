@@ -30,9 +30,8 @@ std::shared_ptr<const img::image> cache_fetch_frame(const cache_key& key, const 
                                                     const img::transfer& tf);
 
 // Only bring a frame into the cache; failures are silent, as the frame will be asked for again.
-std::shared_ptr<const img::image> cache_preload_file_frame(const cache_key& key, const img::transfer& tf);
-std::shared_ptr<const img::image> cache_preload_layer_frame(const cache_key& key, const layer_record& layer,
-                                                            std::int32_t frame, const img::transfer& tf);
+std::shared_ptr<const img::image> cache_preload_frame(const cache_key& key, const layer_record& layer,
+                                                      std::int32_t frame, const img::transfer& tf);
 
 // What there is to say of a picture that isn't whole, as a line of text.
 std::string fault_line(const img::frame_source& frame);

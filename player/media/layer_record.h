@@ -218,8 +218,9 @@ struct layer_record {
 
     // --- Reading (track_reading.cpp). Any thread may ask.
 
-    // Reads a frame through the layer's reader; false when that has none.
-    bool read_source_frame(std::int32_t source_frame, img::image& out) const;
+    // Reads a whole frame, past the cache; false when the layer's reader has none. Throws as the file's format
+    // does.
+    bool read_frame(std::int32_t source_frame, const cache_key& key, img::image& out) const;
     // Tells the movie that is open from others that the path led to, or leads to now; 0 for other layers.
     std::uint64_t movie_stamp() const;
     // What the frame cache files a source frame under, as `colors` shows it.

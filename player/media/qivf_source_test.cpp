@@ -53,7 +53,7 @@ TEST(qivf_source, a_layer_has_all_that_its_movie_holds)
     EXPECT_EQ(layer.frames, 3);
     EXPECT_EQ(layer.fpcs, 2500);
     img::image picture;
-    ASSERT_TRUE(layer.read_source_frame(2, picture));
+    ASSERT_TRUE(layer.read_frame(2, {}, picture));
     EXPECT_NEAR(picture.planes[2][0], 200, 3);
     EXPECT_NEAR(picture.planes[0][0], 80, 3);
     EXPECT_EQ(img::timecode_to_string(picture.timecode), "01:02:03:04");

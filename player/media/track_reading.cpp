@@ -12,12 +12,18 @@
 #include <algorithm>
 #include <new>
 
-bool layer_record::read_source_frame(std::int32_t source_frame, img::image& out) const
+bool layer_record::read_frame(std::int32_t source_frame, const cache_key& key, img::image& out) const
 {
-    if (ffmpeg_source) return ffmpeg_source->read_frame(source_frame, out);
-    if (qivf_source) return read_qivf_frame(*qivf_source, source_frame, out);
-    if (quicktime_source) return quicktime_source->read_frame(source_frame, fpcs, out);
-    return false;
+    if (!is_reader_kind(source_type)) {
+        read_frame_file(out, key);
+        return true;
+    }
+    const bool found = ffmpeg_source      ? ffmpeg_source->read_frame(source_frame, out)
+                       : qivf_source      ? read_qivf_frame(*qivf_source, source_frame, out)
+                       : quicktime_source ? quicktime_source->read_frame(source_frame, fpcs, out)
+                                          : false;
+    if (found) out.source_path = key.name;
+    return found;
 }
 
 std::uint64_t layer_record::movie_stamp() const
@@ -51,8 +57,7 @@ std::shared_ptr<const img::image> layer_record::preload_frame(std::int32_t sourc
     if (source_frame < 0 || disable_cache || !is_image_like(source_type)) return nullptr;
     const cache_key key = frame_cache_key(source_frame, resolution, tf);
     if (key.name.empty()) return nullptr;
-    return is_reader_kind(source_type) ? cache_preload_layer_frame(key, *this, source_frame, tf)
-                                       : cache_preload_file_frame(key, tf);
+    return cache_preload_frame(key, *this, source_frame, tf);
 }
 
 const img::layer* layer_record::chosen_among(const std::vector<img::layer>& others) const
@@ -93,12 +98,7 @@ source_facts layer_record::read_facts() const
 bool layer_record::decode(std::int32_t source_frame, const cache_key& key, img::image& out) const
 {
     try {
-        if (is_reader_kind(source_type)) {
-            if (!read_source_frame(source_frame, out)) return false;
-            out.source_path = key.name;
-        } else {
-            read_frame_file(out, key);
-        }
+        if (!read_frame(source_frame, key, out)) return false;
         forget_unreadable_frame(key.name);
         report_fault(out);
         return true;
