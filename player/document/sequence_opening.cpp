@@ -175,11 +175,11 @@ void read_image_header(track_info& layer, const composition_context& at)
     composition_context whole = at;
     whole.resolution = cache_resolution_type::full;
     layer.width = layer.height = 0;
-    bool found = layer.load_frame_fp(0, whole);
+    bool found = layer.load_decoded_frame(0, whole);
     std::int32_t frame = 0;
     while (!found && frame + 1 < layer.frames && platform::clock_ms() - begin < patience) {
         const command_messages_kept silent;
-        found = layer.load_frame_fp(++frame, whole);
+        found = layer.load_decoded_frame(++frame, whole);
     }
     try {
         layer.layers = img::read_layers(found ? layer.frame_source_name(frame) : layer.source_file());

@@ -108,6 +108,16 @@ const img::image_fp* track_info::load_frame_fp(std::int32_t source_frame, const 
     return held.current_image_fp.get();
 }
 
+const img::image* track_info::load_decoded_frame(std::int32_t source_frame, const composition_context& at)
+{
+    try {
+        hold_decoded_frame(source_frame, at);
+    } catch (const std::exception&) {
+        drop_images(); // the next request tries again
+    }
+    return held.decoded_frame.get();
+}
+
 const img::image* track_info::decoded_frame_at(const composition_context& at)
 {
     const std::int32_t source_frame = source_frame_index_at(at.time);

@@ -227,7 +227,9 @@ struct track_info : layer_record {
     // until the layer is asked for another frame or changes.
     const img::image* load_frame(std::int32_t source_frame, const composition_context& at);
     const img::image_fp* load_frame_fp(std::int32_t source_frame, const composition_context& at);
-    // The same for the frame under a position of the timeline.
+    // A source frame as its file has it, for callers that only want to know its size, its alpha or its faults.
+    const img::image* load_decoded_frame(std::int32_t source_frame, const composition_context& at);
+    // The first two for the frame under a position of the timeline.
     const img::image* frame_image_at(const composition_context& at);
     const img::image_fp* frame_image_fp_at(const composition_context& at);
     // The frame as it was decoded, for those who take its colours through `tf` themselves, a few rows at a

@@ -1,4 +1,5 @@
 #include "player/base/paths.h"
+#include "player/image/frame_layout.h"
 #include "player/media/folder_watch.h"
 #include "player/media/source_versions.h"
 #include "player/media/track_info.h"
@@ -127,10 +128,11 @@ void track_info::step_image(bool backwards, const composition_context& at, img::
     // Source frame 0, wherever the layer stands on the timeline; whole, as its size counts.
     composition_context whole = at;
     whole.resolution = cache_resolution_type::full;
-    const img::image_fp* picture = load_frame_fp(0, whole);
+    const img::image* const picture = load_decoded_frame(0, whole);
     if (!picture) return;
     set_source_size(picture->width, picture->height);
-    if (picture->has_alpha() && alpha_type == img::alpha_type::ignore) alpha_type = default_alpha_type;
+    if (picture->names[img::layout_of(*picture).extra] != 0 && alpha_type == img::alpha_type::ignore)
+        alpha_type = default_alpha_type;
 }
 
 // The layer chosen in the last file stays chosen where this one has it too.

@@ -102,7 +102,7 @@ void try_to_read(const std::string& file)
     composition_context at = state.context();
     at.resolution = cache_resolution_type::full;
     const int frame = named < std::ssize(names) ? static_cast<int>(named) : 0;
-    const img::image_fp* const picture = layer->load_frame_fp(frame, at);
+    const img::image* const picture = layer->load_decoded_frame(frame, at);
     if (!picture || !picture->fault.empty()) note_failed_file();
 }
 
