@@ -126,11 +126,11 @@ const img::image* track_info::decoded_frame_at(const composition_context& at)
         const img::image& canvas = *painting(source_frame); // the layer goes on holding it
         return canvas.width != 0 ? &canvas : nullptr;
     }
-    if (!is_image_like(source_type) || has_color_keys()) return nullptr;
-    hold_decoded_frame(source_frame, at);
-    return held.decoded_frame && img::float_runs::can_convert(*held.decoded_frame, tf)
-               ? held.decoded_frame.get()
-               : nullptr;
+    if (has_color_keys()) return nullptr;
+    if (is_image_like(source_type)) hold_decoded_frame(source_frame, at);
+    const img::image* const decoded =
+        source_type == ti_source_type::clipboard_image ? clipboard_image.get() : held.decoded_frame.get();
+    return decoded && img::float_runs::can_convert(*decoded, tf) ? decoded : nullptr;
 }
 
 // --- The frame that pictures are made from

@@ -118,7 +118,10 @@ frame_recipe frame_list::recipe_of(jiv::state& document, int index, const compos
     const bool borrows = source < document.layer_count();
     const bool needs_planes = borrows || lenders[index];
     const img::image* const decoded = needs_planes ? nullptr : layer.decoded_frame_at(context);
-    if (decoded) {
+    if (layer.source_type == ti_source_type::adjustment && !needs_planes) {
+        recipe.frame.width = layer.width; // its pixels are those under it
+        recipe.frame.height = layer.height;
+    } else if (decoded) {
         recipe.frame = picture(*decoded, layer.tf);
         recipe.frame.through_bytes = layer.can_be_painted();
     } else if (const img::image_fp* const frame = layer.frame_image_fp_at(context)) {

@@ -347,9 +347,8 @@ TEST_F(render, positions_and_factors_may_be_anything)
     }
 }
 
-// Rows of cached frames are converted when they are needed. Frames that others borrow from are converted
-// whole.
-TEST_F(render, cached_frames_look_like_any_other_picture)
+// Rows are converted when they are needed. Frames that others borrow from are converted whole.
+TEST_F(render, pictures_look_the_same_converted_whole_or_by_rows)
 {
     const auto pattern = [](int x, int y) {
         return bgra{std::uint8_t(7 * x), std::uint8_t(5 * y), std::uint8_t(x + y), std::uint8_t(255 - x)};
@@ -365,14 +364,17 @@ TEST_F(render, cached_frames_look_like_any_other_picture)
                 document.set_zoom(zoom);
                 document.target_view_ = target_view_type::both;
                 shown.invert_color = shown.invert_alpha = zoom == 0.7;
-                document.tracks_ = {shown};
+                track_info borrower = plain_layer(8, 8, white);
+                borrower.pos.x = 1000;
+                borrower.alpha_source_id = shown.id;
+                document.tracks_ = {borrower, shown};
                 const img::image_fp expected = rendered(50, 40);
-                document.tracks_ = {cached_layer(shown)};
-                EXPECT_TRUE(rendered(50, 40).planes == expected.planes) << graded << with_alpha << zoom;
-                EXPECT_FALSE(document.layer_at(0).held.current_image_fp);
-                add(plain_layer(8, 8, white)).alpha_source_id = document.layer_at(0).id;
-                rendered(50, 40);
-                EXPECT_TRUE(document.layer_at(0).held.current_image_fp);
+                EXPECT_TRUE(document.layer_at(1).held.current_image_fp);
+                for (const track_info& layer : {shown, cached_layer(shown)}) {
+                    document.tracks_ = {layer};
+                    EXPECT_TRUE(rendered(50, 40).planes == expected.planes) << graded << with_alpha << zoom;
+                    EXPECT_FALSE(document.layer_at(0).held.current_image_fp);
+                }
             }
         }
     }
