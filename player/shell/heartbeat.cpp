@@ -32,6 +32,9 @@ constexpr int resting = 100;
 constexpr int idle = 250;
 // Some things change without anybody's doing, such as files that are watched.
 constexpr int refresh = 1000;
+// A window that is looked at keeps its frames while nothing moves. But a render beside it may need more and
+// more memory, and without any the system ends one of the two: so much is left free, in percent.
+constexpr int spared = 10;
 
 std::int64_t frame_ns(const jiv::state& document)
 {
@@ -200,6 +203,8 @@ void beating::beat()
     } else if (!main_window_is_active()) {
         trim_frame_cache_idle();
         wait = idle;
+    } else {
+        trim_frame_cache(spared);
     }
     // A drag may go on without the pointer's moving, and rows show how much of a sound has been loaded.
     paint |= ui_drag_in_progress() || areas().tracks.is_loading_sound() || now >= next_refresh_;
