@@ -41,7 +41,11 @@ void for_each_row_of(const image& target, const math::rect<int>& area, Row&& row
 {
     if (!is_drawable(target)) return;
     const placement at = place({target.width, target.height}, {target.width, target.height}, {}, {}, &area);
-    for_each_row(at, target.width, target.width, [&](size_t, size_t to, size_t count) { row(to, count); });
+    // Most areas of a window are filled before another thread is awake.
+    constexpr int pixels_at_once = 256;
+    for_each_row(
+        at, target.width, target.width, [&](size_t, size_t to, size_t count) { row(to, count); },
+        pixels_at_once);
 }
 
 // Calls row(source index, target index, count) for every row in which the source covers the target. Where the

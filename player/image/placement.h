@@ -41,13 +41,14 @@ inline placement place(extent target, extent source, math::point2<int> origin, m
 }
 
 // Calls row(source index, target index, count) for each row, on all threads when there are enough pixels.
+// `pixels_at_once` is how many of them take the time of one that is composited.
 template <class Row>
-void for_each_row(const placement& at, int target_width, int source_width, Row&& row)
+void for_each_row(const placement& at, int target_width, int source_width, Row&& row, int pixels_at_once = 1)
 {
     const auto index = [](int width, int x, int y) {
         return static_cast<std::size_t>(y) * static_cast<std::size_t>(width) + static_cast<std::size_t>(x);
     };
-    parallel_ranges(at.rows, std::int64_t{at.rows} * at.columns, [&](int begin, int end) {
+    parallel_ranges(at.rows, std::int64_t{at.rows} * at.columns / pixels_at_once, [&](int begin, int end) {
         for (int y = begin; y < end; ++y)
             row(index(source_width, at.source_left, at.source_top + y),
                 index(target_width, at.left, at.top + y), static_cast<std::size_t>(at.columns));
