@@ -2,7 +2,7 @@
 #include "player/image/conversions.h"
 #include "player/image/text_drawing.h"
 #include "player/media/channel_display.h"
-#include "player/media/text_frame.h"
+#include "player/media/track_info.h"
 
 #include <algorithm>
 
@@ -67,11 +67,10 @@ static std::u16string shown_text(const std::u16string& text, const composition_c
     return expand_text_variables_hook ? expand_text_variables_hook(text, at) : text;
 }
 
-std::int32_t needed_text_height(const track_info& layer, const composition_context& at)
+std::int32_t track_info::needed_text_height(const composition_context& at) const
 {
     constexpr std::int32_t most = 65536; // as for other generated layers
-    const auto box = img::measure_text_in_font(shown_text(layer.text, at), wrap_width(layer.width),
-                                               font_of(layer.text_attr));
+    const auto box = img::measure_text_in_font(shown_text(text, at), wrap_width(width), font_of(text_attr));
     return std::min(box.y + 2, most);
 }
 

@@ -120,6 +120,7 @@ struct track_info : layer_record {
     void set_has_text_back_color(bool on) { change_text(text_attr.has_back_color, on); }
     void set_text_back_color(lib::color color) { change_text(text_attr.back_color, color); }
     void set_text_back_cover_layer(bool on) { change_text(text_attr.back_cover_layer, on); }
+    std::int32_t needed_text_height(const composition_context& at) const; // for all of its lines
 
     void set_r3d_color_space(std::int32_t value) { set_r3d_setting(&r3d_color_settings::color_space, value); }
     void set_r3d_flut(std::int32_t value) { set_r3d_setting(&r3d_color_settings::compensation, value); }

@@ -1,6 +1,5 @@
 #include "player/base/messages.h"
 #include "player/commands/command_table.h"
-#include "player/media/text_frame.h"
 #include "player/shell/color_choice.h"
 #include "player/shell/command_line.h"
 #include "player/shell/commands.h"
@@ -70,7 +69,7 @@ void new_text_layer(state& state)
     std::u16string text;
     if (!edit_text_dialog(text) || !state.add_text_layer(text)) return;
     track_info& layer = state.layer_at(0);
-    layer.set_height(std::max(layer.height, needed_text_height(layer, state.context())));
+    layer.set_height(std::max(layer.height, layer.needed_text_height(state.context())));
 }
 
 // "right,-4": the layer's edge lies on the mask's, moved by so many pixels.
