@@ -17,7 +17,7 @@ const img::image_fp* load_frame_fp_for_save(track_info& layer, std::int32_t sour
 // Whether the format of files with this name says so of their alpha.
 bool has_straight_alpha(const std::string& path);
 
-// For who learns only later what the picture is for: whether the layer has such colours, and what makes a
-// straight picture one for all other files.
+// For callers that learn only later what the picture is for: whether the layer has such colours, and what
+// makes a straight picture one for all other files.
 bool has_hidden_colors(const track_info& layer);
 void multiply_by_alpha(img::image_fp& picture);

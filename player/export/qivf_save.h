@@ -11,8 +11,8 @@
 // Writes a QIVF movie. Results are those of img::qivf_result; the first failed write is what every later call
 // returns.
 //
-// Somebody may be reading the file that is there already: it stays until the new movie is complete. One that
-// is given up, by destroying this, keeps its full batches unless they would replace such a file.
+// Another program may be reading the file that is there already: it stays until the new movie is complete.
+// One that is given up, by destroying this, keeps its full batches unless they would replace such a file.
 class qivf_save_context2
 {
   public:

@@ -25,7 +25,7 @@ class save_job
     // For the program's end: gives up what is still being saved. False when that takes too long.
     static bool stop_all();
 
-    // --- For those who watch it
+    // --- For the window that shows how far it is
 
     struct news {
         std::u16string text;   // what is being saved
@@ -45,7 +45,7 @@ class save_job
         int frames = 0;
         std::int64_t bytes_per_frame = 0; // of memory, while a frame is on its way
     };
-    // Thrown for what there isn't. Who has looked for it has reported why, if anybody knows.
+    // Thrown for a picture or a sound that there isn't. Why has been reported by then, where it is known.
     struct failed {
     };
 

@@ -19,21 +19,22 @@ struct frame_request {
     std::atomic<bool> arrived = false;
 };
 
-// A frame that somebody waits to see. It stays in memory for as long as this lives.
+// A frame that the window waits for. It stays in memory for as long as this lives.
 struct awaited_frame : frame_request {
     std::int32_t layer_id = 0;
 };
 
-// A look whether the file of a frame that is shown has changed. Nobody waits for it, and only a file of
-// another time is read.
+// A look whether the file of a frame that is shown has changed. The window doesn't wait for it, and
+// only a file of another time is read.
 struct file_look : frame_request {
     std::int32_t file_time = 0;
 };
 
 // Told of each request that is done, of frames that turn out to be unreadable, and of files that have been
-// looked at: on the thread that did it, a preload thread or the look's own. So it may only wake somebody.
+// looked at: on the thread that did it, a preload thread or the look's own. So it may only wake the interface
+// thread.
 inline void (*awaited_frame_arrived)() = [] {};
 
-// There is a window, which comes back for what threads have found. Without one nobody does: files are then
-// looked at at once, and who asks for a sound's peaks waits for all of it.
+// Whether there is a window, which comes back for what threads have found. Without one, files are looked at
+// at once, and a sound's peaks wait for all of it.
 inline bool window_fetches_results = false;

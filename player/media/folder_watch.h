@@ -10,8 +10,7 @@
 
 struct track_info;
 
-// Lists the files of a sequence that is open already. Set by those who know what belongs to one; until then
-// there are none.
+// Lists the files of a sequence that is open already. player/document sets it; until then there are none.
 inline std::vector<std::string> (*list_sequence_files_hook)(const layer_record& layer,
                                                             bool is_other_version) = nullptr;
 

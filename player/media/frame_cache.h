@@ -13,7 +13,7 @@
 //
 // Layers don't fill the store themselves: frame_loaders.h does.
 
-// A frame in the cache never changes, whoever holds it. Nobody may reuse its memory for another frame.
+// A frame in the cache never changes, and its memory never serves another frame while a layer holds it.
 using cached_frame = std::shared_ptr<const img::image>;
 
 std::int64_t frame_bytes(const img::image& frame); // what its pixels take
@@ -23,8 +23,8 @@ std::int64_t frame_bytes(const img::image& frame); // what its pixels take
 // Null when the frame isn't in memory.
 cached_frame find_cached_frame(const cache_key& key);
 bool is_frame_cached(const cache_key& key);
-// Makes a frame known for as long as somebody holds it. The one known before under this key is forgotten.
-// For frames that were made elsewhere: those of files come through frame_reading below.
+// Makes a frame known for as long as a layer or a thread holds it. The one known before under this key is
+// forgotten. For frames that were made elsewhere: those of files come through frame_reading below.
 void store_cached_frame(const cache_key& key, const cached_frame& frame);
 // Holds on to a stored frame as the one used last, and applies the memory rule.
 void touch_cached_frame(const cache_key& key, const cached_frame& frame);
@@ -32,7 +32,7 @@ void touch_cached_frame(const cache_key& key, const cached_frame& frame);
 void promote_cached_frame(const cache_key& key);
 
 // Stands for a frame on its way into the cache. What is forgotten meanwhile may be the very file that is
-// being read: then the frame isn't stored, and the next one who asks reads the file again.
+// being read: then the frame isn't stored, and the next call reads the file again.
 //
 // While another thread reads the same frame this waits for it.
 class frame_reading
@@ -49,7 +49,7 @@ class frame_reading
     bool forgotten = false; // the cache's
 };
 
-// --- Forgetting: layers that still show such a frame keep their picture, but nobody finds it here again
+// --- Forgetting: layers that still show such a frame keep their picture, but it isn't found here again
 
 // `path` is a frame's name: that of its file, or the reader's path with the frame's marker.
 void forget_cached_file(const std::string& path);
@@ -85,7 +85,7 @@ void trim_frame_cache_idle();
 struct frame_cache_notices {
     // A frame of this name has come or gone. Called on any thread.
     void (*frame_changed)(const std::string& name) = nullptr;
-    // The same for a file that was forgotten: whoever shows it has an old picture.
+    // The same for a file that was forgotten: layers that show it have an old picture.
     void (*file_forgotten)(const std::string& path) = nullptr;
     // Many have gone. This may come from the middle of an allocation that failed: it may set a flag, but
     // neither allocate nor lock.

@@ -38,7 +38,7 @@ struct source_places {
     double send_f = 1;
 };
 
-// What a picture needs anew that was made from a canvas before somebody went on painting.
+// What a picture needs anew that was made from a canvas before the user went on painting.
 struct painted_rows {
     std::uint64_t since = 0; // the image_fp_serial of what that picture shows; 0: more than this has changed
     std::int32_t top = 0;
@@ -67,7 +67,7 @@ struct held_media {
     std::shared_ptr<img::image_fp> spare_image_fp;
     painted_rows painted;
     std::u16string rendered_text;
-    // Whoever asks for a frame's attributes may find that it can't be read, too.
+    // Mutable, as asking for a frame's attributes may find that it can't be read.
     mutable std::int32_t failed_frame = -1; // the last one, and when
     mutable std::int64_t failed_time = 0;
 

@@ -191,8 +191,8 @@ struct layer_record {
 
     // What the layer sounds like from a time of the composition on, as 16-bit stereo at 48 kHz; beyond its
     // sound there is silence. False, and nothing written, for a layer without any. `fpcs` is the
-    // composition's rate, and `speed` 1 unless time passes faster or slower. `wait` is for those who must not
-    // miss what is still loading.
+    // composition's rate, and `speed` 1 unless time passes faster or slower. `wait` for what
+    // is still loading, as saving has to.
     bool read_audio(double time, std::int32_t composition_fpcs, double speed, std::span<std::int16_t> samples,
                     bool wait) const;
     // The highest of some samples at a source position, as 0 to 32767: for drawing waveforms.
@@ -218,8 +218,8 @@ struct layer_record {
 
     // --- Reading (track_reading.cpp). Any thread may ask.
 
-    // Reads a whole frame, past the cache; false when the layer's reader has none. Throws as the file's format
-    // does.
+    // Reads a whole frame, past the cache; false when the layer's reader has none. Throws as the file's
+    // format does.
     bool read_frame(std::int32_t source_frame, const cache_key& key, img::image& out) const;
     // Tells the movie that is open from others that the path led to, or leads to now; 0 for other layers.
     std::uint64_t movie_stamp() const;
@@ -230,15 +230,15 @@ struct layer_record {
     // Brings one source frame into the cache; what the preload threads do.
     std::shared_ptr<const img::image> preload_frame(std::int32_t source_frame,
                                                     cache_resolution_type resolution) const;
-    // The size and the image layers of the first file that can be read; a size of 0 when there is none. In
-    // silence: whoever shows these frames will tell.
+    // The size and the image layers of the first file that can be read; a size of 0 when there is none. What
+    // fails isn't reported before it is shown.
     source_facts read_facts() const;
     // The chosen image layer among those of other files, where it may have another number; null without it.
     const img::layer* chosen_among(const std::vector<img::layer>& others) const;
     // What they do with requests.
     void read_request(frame_request& frame, bool check_stale = false) const;
     void read_if_newer(file_look& look) const;
-    // False after the layer got another source: nobody needs the frame any more.
+    // False after the layer got another source: the window doesn't need the frame any more.
     bool still_shows(const awaited_frame& frame) const;
 
   protected:

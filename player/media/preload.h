@@ -16,13 +16,13 @@ struct layer_record;
 
 int preload_thread_count();
 
-// Reads source frames first, first + step, ... below `end` of a layer that nobody changes any more. The
+// Reads source frames first, first + step, ... below `end` of a record that doesn't change any more. The
 // threads start with the first request. Reading ends where memory does; frames last used before `makes_go`,
 // on frame_use_time(), make room.
 void start_preload(std::shared_ptr<const layer_record> layer, std::int32_t first, std::int32_t end,
                    std::int32_t step, std::uint64_t makes_go = 0);
-// Reads one frame before all that was asked for above. If everybody else has let go of it by then, nobody
-// waits for it any more and it's left out.
+// Reads one frame before all that was asked for above. It's left out if the layer has let go of the request
+// by then.
 void read_soon(std::shared_ptr<const layer_record> layer, std::shared_ptr<awaited_frame> frame);
 void read_soon(std::shared_ptr<const layer_record> layer, std::shared_ptr<file_look> look);
 // Drops what a layer has asked for; a frame that is being read is finished.

@@ -12,7 +12,7 @@ struct layer_record;
 // The one place that decides what is read next, for all layers, and what leaves memory for it. The preload
 // threads ask; a lock of theirs guards this.
 //
-// - Frames that somebody waits for come first, then those that will be shown, in the order in which layers
+// - Frames that the window waits for come first, then those that will be shown, in the order in which layers
 //   asked for them.
 // - Frames are read ahead as long as there is room below the limit that the user has set. For those that
 //   playing comes to, others make room: the ones used longest ago, but none that is shown sooner.
@@ -72,7 +72,7 @@ class reading_order
     bool is_idle() const;
     // Nothing waits for a thread.
     bool is_empty() const { return requests_.empty() && ranges_.empty(); }
-    // How long somebody has waited for a frame that a further thread could read, in milliseconds.
+    // How long the window has waited for a frame that a further thread could read, in milliseconds.
     std::int64_t longest_wait() const;
     int hanging_threads() const;
 

@@ -17,7 +17,7 @@ class state;
 }
 struct frame_request;
 
-// What somebody who looked at a layer's files has found.
+// What a look at a layer's files has found.
 struct newer_files {
     std::vector<std::string> names;     // a sequence's; empty when they weren't listed
     std::optional<layer_record> before; // once it shows another version: the layer with the last one
@@ -33,8 +33,7 @@ struct composition_context {
     bool from_memory = false; // a frame that would have to be read is none: await_frame() brings it
 };
 
-// Replaces the variables in a layer's text. Set by those who know the fields; until then texts stay as they
-// are.
+// Replaces the variables in a layer's text. player/fields sets it; until then texts stay as they are.
 inline std::u16string (*expand_text_variables_hook)(const std::u16string& text,
                                                     const composition_context& at) = nullptr;
 
@@ -42,7 +41,7 @@ inline std::u16string (*expand_text_variables_hook)(const std::u16string& text,
 // graded.
 //
 // What it is stands in its record as plain data, with all that can be asked of that alone: time, sound, names
-// and reading. Whoever changes `tf` calls refresh_processing() afterwards.
+// and reading. After a change of `tf`, call refresh_processing().
 // A copy is the same layer (it keeps the id): pictures, names and readers are shared with it, painted
 // canvases too until one side paints.
 //
@@ -70,7 +69,7 @@ struct track_info : layer_record {
     void release_media();
     void clear_frame_states();
     void clear_direct_source();
-    // Lets go of the pictures. Their memory serves the next ones when nobody else can see it.
+    // Lets go of the pictures. Their memory serves the next ones unless a copy of the layer holds it.
     void invalidate_images();
     // The same for layers whose frames come out of the cache.
     void invalidate_source_images();
@@ -216,7 +215,7 @@ struct track_info : layer_record {
     // sequence needs. Other layers can't.
     bool can_cover() const;
     void cover(std::int32_t first, std::int32_t end);
-    // The canvas of a source frame, shared with the layer until somebody paints; empty where a sequence has
+    // The canvas of a source frame, shared with the layer until the user paints; empty where a sequence has
     // none.
     lib::shared_value<img::image> painting(std::int32_t source_frame) const;
     void set_painting(std::int32_t source_frame, const lib::shared_value<img::image>& canvas);
@@ -228,13 +227,13 @@ struct track_info : layer_record {
     // until the layer is asked for another frame or changes.
     const img::image* load_frame(std::int32_t source_frame, const composition_context& at);
     const img::image_fp* load_frame_fp(std::int32_t source_frame, const composition_context& at);
-    // A source frame as its file has it, for callers that only want to know its size, its alpha or its faults.
+    // A source frame as its file has it, for callers that only ask for its size, its alpha or its faults.
     const img::image* load_decoded_frame(std::int32_t source_frame, const composition_context& at);
     // The first two for the frame under a position of the timeline.
     const img::image* frame_image_at(const composition_context& at);
     const img::image_fp* frame_image_fp_at(const composition_context& at);
-    // The frame as it was decoded, for those who take its colours through `tf` themselves, a few rows at a
-    // time. Null too for a layer whose picture takes more than that: the functions above have all of them.
+    // The frame as it was decoded, for callers that apply `tf` themselves, a few rows at a time. Null too for
+    // a layer whose picture takes more than that: the functions above have all of them.
     const img::image* decoded_frame_at(const composition_context& at);
 
     // --- What the current frame's file says (track_attributes.cpp). These read no pixels that are in memory
@@ -309,10 +308,10 @@ struct track_info : layer_record {
     // Whether a preload thread could still do something for the frame at a time.
     bool needs_preload(double time, cache_resolution_type resolution) const;
 
-    // --- Frames for those who can't wait, such as the window (track_waiting.cpp)
+    // --- Frames for the window, which never waits for a disk (track_waiting.cpp)
 
     // What has to be in memory for load_frame_fp() to show the frame. If that hasn't arrived yet,
-    // start_reading() it. Null when the layer shows the frame already, or there is none. Whoever asks also
+    // start_reading() it. Null when the layer shows the frame already, or there is none. Asking also
     // has the layer look from time to time whether the file that it shows has changed.
     std::shared_ptr<awaited_frame> await_frame(std::int32_t source_frame, const composition_context& at);
     void start_reading(const std::shared_ptr<awaited_frame>& frame) const;

@@ -2,8 +2,8 @@
 
 #include <string>
 
-// Frames that reading ahead has met and couldn't read. They are marked for the eye only: whoever needs such a
-// frame tries for himself. Names are those of the frame cache, and any thread may call all of this.
+// Frames that reading ahead has met and couldn't read. They are marked for the eye only: a layer that needs
+// such a frame tries again. Names are those of the frame cache, and any thread may call all of this.
 
 // `fault` is what the command line would say.
 void note_unreadable_frame(const std::string& name, const std::string& fault);

@@ -9,7 +9,7 @@
 
 class movie_file;
 
-// A movie file that stays open. Any thread may ask for any frame; those who ask for frames near each other
+// A movie file that stays open. Any thread may ask for any frame; threads that ask for frames near each other
 // share what is decoded.
 //
 // Frames lie at even distances, at the movie's own rate. Where its pictures don't, each frame shows the

@@ -11,7 +11,7 @@ struct sound_track;
 // Writes the frames of a movie in order.
 //
 // Operations return 0 or an error code, which ffmpeg_error_text() explains. After a failure nothing more is
-// written, and every later call returns it again: who tests close() alone hears of it too.
+// written, and every later call returns it again, so that testing close() is enough.
 class ffmpeg_save_context
 {
   public:

@@ -8,7 +8,8 @@
 #include <memory>
 #include <string>
 
-// A movie's file, opened once for all who read the movie: when it's exported anew, nobody mixes the two.
+// A movie's file, opened once for all readers of the movie: when it's exported anew, none of them mixes the
+// two.
 //
 // Most programs put a new file in the old one's place. The old one then goes on being read. Others write over
 // it where it lies, and what was known of it is wrong from then on.
@@ -21,9 +22,10 @@ class movie_file
     const std::string& path() const { return path_; }
     const platform::file& file() const { return file_; }
 
-    // For those who have just read something. A file that only grows still holds what it held.
+    // To be asked after reading: false when the file has been written over. One that has only grown still
+    // holds what it held.
     bool holds_what_it_held() const;
-    // Somebody has found that it doesn't.
+    // Whether that has been false before.
     bool was_overwritten() const { return overwritten_; }
     std::uint64_t stamp() const { return info_.stamp(); } // see platform::file_info
 

@@ -11,7 +11,7 @@
 // Writes a QuickTime movie through a program of its own, qt_write.exe. One thread at a time.
 //
 // Operations return 0 or an error code, which ffmpeg_error_text() explains. After a failure every later call
-// returns it again: who tests finish() alone hears of it too.
+// returns it again, so that testing finish() is enough.
 class qt_save_context
 {
   public:

@@ -40,7 +40,7 @@ void wave_context_save(const wave_context& clip, const std::string& path);
 // ---- What it holds ----
 
 wave_format wave_context_format(const wave_context& clip);
-// All of them, loaded or not. Who makes a clip may fill it before others know of it.
+// All of them, loaded or not. To be written only while no other thread has the clip.
 std::span<unsigned char> wave_context_samples(wave_context& clip);
 std::span<const unsigned char> wave_context_samples(const wave_context& clip);
 double wave_context_duration(const wave_context& clip); // in seconds
@@ -50,7 +50,7 @@ std::size_t wave_context_loaded_size(const wave_context& clip); // in bytes
 int wave_context_peak_level(const wave_context& clip);
 
 // Fills `output` with stereo frames from a time in seconds on. `speed` is 1 for the clip's own. Beyond the
-// clip's end the output stays as it was. `wait` is for those who must not miss what is still loading.
+// clip's end the output stays as it was. `wait` for what is still loading, as saving has to.
 void wave_context_read(const wave_context& clip, double start, double speed, std::span<std::int16_t> output,
                        bool wait);
 
@@ -60,7 +60,7 @@ void wave_context_read(const wave_context& clip, double start, double speed, std
 // what it hasn't brought stays silent.
 using wave_loader = std::function<void(const std::weak_ptr<wave_context>& clip)>;
 void wave_context_start_load(const std::shared_ptr<wave_context>& clip, wave_loader loader);
-// Blocks come in the order of their positions, and may leave gaps. False when nobody holds the clip any more
+// Blocks come in the order of their positions, and may leave gaps. False when the clip is gone
 // or the program ends.
 bool wave_context_write_block(const std::weak_ptr<wave_context>& clip, std::int64_t position,
                               std::span<const unsigned char> block);
