@@ -1,6 +1,8 @@
 #pragma once
 
+#include <atomic>
 #include <chrono>
+#include <exception>
 #include <future>
 #include <memory>
 #include <stdexcept>
@@ -33,17 +35,39 @@ class thread
     std::thread thread_;
 };
 
+inline std::atomic<int> threads_aside = 0; // they use what the program's end destroys
+
 // Begins work that a disk may keep waiting for ever; where there are too many threads already, it is done
 // here. Nobody has to wait for the answer, so the work holds all that it needs.
 template <class Work>
 auto begin_aside(Work work)
 {
-    const auto task = std::make_shared<std::packaged_task<std::invoke_result_t<Work&>()>>(std::move(work));
-    auto coming = task->get_future();
+    // No packaged_task: its future keeps the work, and whatever that holds, for as long as it lives itself.
+    struct errand {
+        Work work;
+        std::promise<std::invoke_result_t<Work&>> answer{};
+
+        void run()
+        {
+            try {
+                answer.set_value(work());
+            } catch (...) {
+                answer.set_exception(std::current_exception());
+            }
+        }
+    };
+    auto sent = std::make_shared<errand>(std::move(work));
+    auto coming = sent->answer.get_future();
+    ++threads_aside;
     try {
-        thread([task] { (*task)(); }).detach();
+        thread([sent]() mutable {
+            sent->run();
+            sent.reset();
+            --threads_aside;
+        }).detach();
     } catch (const std::exception&) {
-        (*task)();
+        --threads_aside;
+        sent->run();
     }
     return coming;
 }
