@@ -7,6 +7,7 @@
 #include "player/base/parallel.h"
 #include "player/base/paths.h"
 #include "player/base/streams.h"
+#include "player/base/thread.h"
 #include "player/document/patient_opening.h"
 #include "player/document/shell_services.h"
 #include "player/export/save_job.h"
@@ -181,7 +182,7 @@ int main(int argc, char** argv)
     const bool reports_ended = player_telemetry::instance().stop(1000);
     const bool loaders_ended = stop_wave_loaders();
     const bool saves_ended = save_job::stop_all();
-    if (!stop_preload_threads() || !loaders_ended || !saves_ended || !reports_ended) {
+    if (!stop_preload_threads() || !loaders_ended || !saves_ended || !reports_ended || lib::threads_aside) {
         // One still waits for a disk or the network and would meet what destructors leave.
         std::fflush(nullptr);
         std::_Exit(status);
