@@ -56,6 +56,7 @@ struct background_save {
     std::shared_future<std::uint64_t> hash; // of the copy, once it's saved
     std::int64_t begun = platform::clock_ms();
     bool is_kept = false; // in the unsaved folder, too
+    std::string kept_as;
     bool is_saved = false;
 };
 
@@ -95,6 +96,8 @@ bool conclude(background_save& save)
     if (incomplete.empty()) {
         jiv::document().saved_composition_hash_ = hash;
         jiv::document().opened_work_ = save.copy.work();
+        // A slow disk's saves would take the place of work that has no other one.
+        if (!save.kept_as.empty()) remove_file(save.kept_as);
     } else
         note_failed_file();
     origin = path;
@@ -106,7 +109,10 @@ bool conclude(background_save& save)
 // Who ends a player by force whose disk hangs finds the work on their own machine.
 void keep_meanwhile(background_save& save)
 {
-    if (!std::exchange(save.is_kept, true)) report_lines(keep_unsaved_work());
+    if (std::exchange(save.is_kept, true)) return;
+    const std::string before = origin;
+    report_lines(keep_unsaved_work());
+    if (origin != before) save.kept_as = origin;
 }
 
 bool give_up(background_save& save)
@@ -120,11 +126,10 @@ bool give_up(background_save& save)
     return false;
 }
 
-constexpr int patience = 2000; // in milliseconds; most disks take a composition in a moment
-
 // At every beat of the window.
 bool look_after_save()
 {
+    constexpr int patience = 10'000; // keeping holds up the window, so slow disks get time for many pictures
     const auto save = current_save;
     if (!save) return false;
     const command_messages_shown messages;
@@ -248,11 +253,12 @@ bool wait_for_saving()
 
 bool end_saving()
 {
+    constexpr int moment = 2000, patience = 8000;
     const auto save = current_save;
     if (!save) return true;
-    if (lib::is_there(save->hash, patience)) return conclude(*save);
+    if (lib::is_there(save->hash, moment)) return conclude(*save);
     keep_meanwhile(*save);
-    return lib::is_there(save->hash, 4 * patience) ? conclude(*save) : give_up(*save);
+    return lib::is_there(save->hash, patience) ? conclude(*save) : give_up(*save);
 }
 
 bool discard_composition(bool autosave)
