@@ -2,12 +2,16 @@
 
 #include "player/base/format_message.h"
 #include "player/base/messages.h"
+#include "player/base/paths.h"
 #include "player/base/text.h"
 #include "player/shell/dialog_frame.h"
 
+#include <QApplication>
 #include <QLabel>
 #include <QProgressDialog>
 #include <QTimer>
+
+#include <optional>
 
 static QString text_of(const std::u16string& text)
 {
@@ -17,7 +21,11 @@ static QString text_of(const std::u16string& text)
 bool show_disk_wait(const std::string& path, const std::function<bool(int ms)>& wait)
 {
     constexpr int moment = 500; // in which most files are there
-    if (wait(moment)) return true;
+    // Until the user's command has ended: it may name hundreds of files.
+    static std::optional<std::string> folder_given_up;
+    const std::string folder = path_directory(path);
+    if (wait(folder == folder_given_up ? 0 : moment)) return true;
+    if (folder == folder_given_up) return false;
 
     QProgressDialog dialog(dialog_parent());
     dialog.setWindowModality(Qt::WindowModal);
@@ -33,5 +41,8 @@ bool show_disk_wait(const std::string& path, const std::function<bool(int ms)>& 
         if (wait(0)) dialog.accept();
     });
     look.start(50);
-    return dialog.exec() == QDialog::Accepted;
+    if (dialog.exec() == QDialog::Accepted) return true;
+    folder_given_up = folder;
+    QTimer::singleShot(0, qApp, [] { folder_given_up.reset(); });
+    return false;
 }
