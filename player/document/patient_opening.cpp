@@ -7,7 +7,7 @@
 #include <memory>
 #include <utility>
 
-bool work_patiently(const std::string& path, std::function<bool()> work)
+bool work_patiently(const std::string& path, std::function<bool()> work, int computing)
 {
     if (!jiv::shell.await_disk) return work();
     struct outcome {
@@ -20,7 +20,7 @@ bool work_patiently(const std::string& path, std::function<bool()> work)
         return {is_done, told.lines};
     });
     const auto wait = [&](int ms) { return lib::is_there(coming, ms); };
-    if (!jiv::shell.await_disk(path, wait)) return false;
+    if (!wait(computing) && !jiv::shell.await_disk(path, wait)) return false;
 
     const outcome result = coming.get();
     if (!result.messages.empty()) report_lines(result.messages);

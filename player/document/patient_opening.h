@@ -7,8 +7,10 @@
 
 // Does work that may wait for a disk that hangs. In a window a thread does it, and the window goes on living:
 // whoever calls this asks the document again for whatever they held. False also when the user has given up;
-// then the thread goes on with what the work holds, which mustn't be anybody else's.
-bool work_patiently(const std::string& path, std::function<bool()> work);
+// then the thread goes on with what the work holds, which mustn't be anybody else's. `computing` is how many
+// milliseconds it may take on any disk.
+bool work_patiently(const std::string& path, std::function<bool()> work, int computing = 0);
+inline constexpr int picture_time = 2000; // for rendering or packing one of 8K
 
 // The same for a layer, which stays as it is unless it was opened.
 bool open_patiently(track_info& layer, const std::string& path, std::function<bool(track_info& layer)> open);

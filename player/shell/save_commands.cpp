@@ -46,7 +46,8 @@ void save_picture(const state& state, Picture picture, const std::string& path,
             img::save_image(*picture, path, {}, options);
         return true;
     };
-    if (work_patiently(path, save)) forget_replaced_file(state, path);
+    if (!work_patiently(path, save, picture_time)) return note_failed_file();
+    forget_replaced_file(state, path);
 }
 
 void save_frame(state& state, const std::string& path)

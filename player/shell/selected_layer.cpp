@@ -43,6 +43,16 @@ bool lacks_something(track_info& layer, double time)
     return state == frame_state_type::no_image || state == frame_state_type::damaged;
 }
 
+// One to name when nobody knows which of them is missing.
+std::string file_in_view(const state& document)
+{
+    const track_info* const selected = document.selected_layer();
+    if (selected && !selected->path.empty()) return selected->path;
+    const auto shown = std::ranges::find_if(
+        document.tracks_, [](const track_info& layer) { return layer.visible && !layer.path.empty(); });
+    return shown != document.tracks_.end() ? shown->path : document.path_;
+}
+
 // Frames may have to come from a disk that hangs: in a window they are read for a copy of the composition.
 // Throws when the user has given up.
 template <class Picture>
@@ -59,8 +69,7 @@ bool make_picture(state& document, Picture& picture, std::function<bool(state&, 
         made->is_made = make(made->document, made->picture);
         return true;
     };
-    const track_info* const layer = document.selected_layer();
-    if (!work_patiently(layer ? layer->path : document.path_, work))
+    if (!work_patiently(file_in_view(document), work, picture_time))
         throw std::runtime_error("The picture isn't complete: a disk doesn't answer");
     picture = std::move(made->picture);
     return made->is_made;
