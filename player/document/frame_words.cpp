@@ -1,6 +1,7 @@
 #include "player/document/frame_words.h"
 
 #include "player/base/paths.h"
+#include "player/document/patient_opening.h"
 #include "player/document/sequence_opening.h"
 #include "player/document/sequence_pattern.h"
 #include "player/formats/format.h"
@@ -11,7 +12,7 @@ std::size_t count_other_frames(const std::string& path, std::span<const std::str
 {
     // A single file is left to those who open it: its disk may hang.
     if (!img::is_supported_image(path) || words.size() < 2 || words[0].starts_with("--")) return 0;
-    const auto [folder, mask] = split_path(make_sequence_pattern(path));
+    const auto [folder, mask] = split_path(find_pattern_patiently(path));
     std::vector<std::string> names{path_filename(path)};
     for (const std::string& word : words) {
         const auto [directory, name] = split_path(full_path(word));

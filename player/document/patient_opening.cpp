@@ -2,6 +2,7 @@
 
 #include "player/base/command_messages.h"
 #include "player/base/thread.h"
+#include "player/document/sequence_pattern.h"
 #include "player/document/shell_services.h"
 
 #include <memory>
@@ -42,4 +43,14 @@ void change_patiently(track_info& layer, std::function<void(track_info&)> change
         change(changed);
         return true;
     });
+}
+
+std::string find_pattern_patiently(const std::string& path)
+{
+    const auto pattern = std::make_shared<std::string>();
+    const auto find = [path, pattern] {
+        *pattern = make_sequence_pattern(path);
+        return true;
+    };
+    return work_patiently(path, find) ? *pattern : path;
 }

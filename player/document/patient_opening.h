@@ -18,3 +18,6 @@ bool open_patiently(track_info& layer, const std::string& path, std::function<bo
 // The same for what a layer of the composition does with its files, such as &track_info::find_versions. It is
 // still there afterwards: nobody edits while the dialog is open.
 void change_patiently(track_info& layer, std::function<void(track_info& layer)> change);
+
+// What make_sequence_pattern() finds, or the path itself when the user has given up.
+std::string find_pattern_patiently(const std::string& path);

@@ -57,7 +57,7 @@ std::string read_text(const std::string& path)
 bool names_frames(const std::string& path, const std::string& frames)
 {
     return !img::is_supported_image(path) ||
-           (!make_sequence_pattern(path).empty() && !parse_frame_list(frames).empty());
+           (!find_pattern_patiently(path).empty() && !parse_frame_list(frames).empty());
 }
 
 // Whether what has been opened is all that was asked for. Movies know no list, and one such as "1..9" is only
@@ -134,7 +134,7 @@ std::size_t open_media(const std::string& word, std::span<const std::string> fol
     } else if (how == "--still_image")
         open_or_add_layer_by_path(path, as_still, at_the_beginning, one_view);
     else if (how == "--force_sequence") {
-        if (!state.add_sequence_layer(path) && make_sequence_pattern(path).empty())
+        if (!state.add_sequence_layer(path) && find_pattern_patiently(path).empty())
             report_invalid_option(how);
     } else {
         if (open_or_add_layer_by_path(path, with_its_sequence, at_the_beginning, one_view) && will_exit) {
