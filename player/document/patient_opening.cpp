@@ -37,8 +37,19 @@ bool open_patiently(track_info& layer, const std::string& path, std::function<bo
     return true;
 }
 
+static bool layer_changing = false;
+
+bool is_layer_changing()
+{
+    return layer_changing;
+}
+
 void change_patiently(track_info& layer, std::function<void(track_info&)> change)
 {
+    const struct changing {
+        changing() { layer_changing = true; }
+        ~changing() { layer_changing = false; }
+    } now;
     open_patiently(layer, layer.path, [change = std::move(change)](track_info& changed) {
         change(changed);
         return true;

@@ -16,8 +16,9 @@ inline constexpr int picture_time = 2000; // for rendering or packing one of 8K
 bool open_patiently(track_info& layer, const std::string& path, std::function<bool(track_info& layer)> open);
 
 // The same for what a layer of the composition does with its files, such as &track_info::find_versions. It is
-// still there afterwards: nobody edits while the dialog is open.
+// still there afterwards: nobody edits while the dialog is open, and files that arrive wait, too.
 void change_patiently(track_info& layer, std::function<void(track_info& layer)> change);
+bool is_layer_changing();
 
 // What make_sequence_pattern() finds, or the path itself when the user has given up.
 std::string find_pattern_patiently(const std::string& path);

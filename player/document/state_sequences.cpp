@@ -213,6 +213,7 @@ void state::follow_stored_film(const layer_record& stored, track_info& film)
 
 bool state::rescan_sequences()
 {
+    if (is_layer_changing()) return false;
     std::optional<change_by_files> change; // one for all
     if (std::ranges::any_of(tracks_, &track_info::has_news))
         change.emplace(*this, change_by_files::scope::all_layers);

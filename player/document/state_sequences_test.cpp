@@ -1,4 +1,5 @@
 #include "player/base/command_messages.h"
+#include "player/document/patient_opening.h"
 #include "player/document/shell_services.h"
 #include "player/document/state.h"
 #include "player/media/awaited_frame.h"
@@ -865,6 +866,30 @@ TEST_F(sequences, what_begins_or_ends_on_frames_that_a_version_lacks_stays_on_th
                   std::pair(begin, end));
         EXPECT_EQ(document.layer_at(1).begin, 12) << begin;
     }
+}
+
+TEST_F(sequences, frames_that_arrive_while_a_disk_is_slow_stay)
+{
+    render("a", 1, 10);
+    open("a.1.png");
+    window_fetches_results = true;
+    static jiv::state* shown;
+    shown = &document;
+    static const auto look = [] {
+        for (int tries = 0; tries < 100 && !shown->rescan_sequences(); tries++)
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    };
+    jiv::shell.await_disk = [](const std::string&, const std::function<bool(int)>& wait) {
+        look();
+        return wait(20'000);
+    };
+    render("a", 11, 5);
+    layer().look_for_files();
+    change_patiently(layer(), [](track_info&) {});
+    look();
+    EXPECT_EQ(layer().frames, 15);
+    jiv::shell.await_disk = nullptr;
+    window_fetches_results = false;
 }
 
 TEST_F(sequences, the_next_shot_follows_a_movie_that_is_exported_anew)
