@@ -48,12 +48,15 @@ bool holds_something_else(const std::string& path)
 void save_composition_to(const std::string& path)
 {
     if (is_composition_file_name(path)) return save_composition_as(path);
-    if (names_media(path))
-        report_invalid_file_type(path);
-    else if (!work_patiently(path, [file = full_path(path)] { return !holds_something_else(file); }))
+    const auto is_free = [path, file = full_path(path)] {
+        if (!holds_something_else(file)) return true;
         command_printf("\"%s\": Nothing was saved: this would replace a file that isn't a composition\n",
                        path.c_str());
-    else
+        return false;
+    };
+    if (names_media(path))
+        report_invalid_file_type(path);
+    else if (work_patiently(path, is_free))
         return save_composition_as(path);
     note_failed_file();
 }

@@ -117,8 +117,8 @@ bool save_file_dialog(std::string& path, const std::u16string& title, const std:
     const std::string chosen = from_qt(answer);
     const std::string complete = add_default_extension(chosen, selected.toStdString(), filters);
     // The dialog has asked about the name that it knew.
-    const auto exists = [complete] { return is_regular_file(complete); };
-    if (complete != chosen && work_patiently(complete, exists) && !may_replace(complete)) return false;
+    const auto is_free = [complete] { return !is_regular_file(complete); };
+    if (complete != chosen && !work_patiently(complete, is_free) && !may_replace(complete)) return false;
     path = complete;
     return true;
 }

@@ -48,8 +48,8 @@ bool may_replace_frames(const save_target& target, int frames, int first_number)
         return sequence_frame_name(target.path, frame, frames - 1, first_number);
     };
     for (int frame = 0; frame < std::min(frames, 2); frame++) {
-        const auto exists = [file = name(frame)] { return is_regular_file(file); };
-        if (name(frame) != target.path && work_patiently(name(frame), exists))
+        const auto is_free = [file = name(frame)] { return !is_regular_file(file); };
+        if (name(frame) != target.path && !work_patiently(name(frame), is_free))
             return may_replace(name(0), frames);
     }
     return true;
