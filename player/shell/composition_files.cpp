@@ -49,6 +49,8 @@ void keep_in_unsaved_folder()
     if (is_regular_file(kept)) origin = kept;
 }
 
+} // namespace
+
 // A copy of the composition on its way to the disk.
 struct background_save {
     std::string path;
@@ -59,6 +61,8 @@ struct background_save {
     std::string kept_as;
     bool is_saved = false;
 };
+
+namespace {
 
 std::shared_ptr<background_save> current_save;
 // The last one for each path that the user has given up. It may still arrive, but not after later ones.
@@ -234,14 +238,14 @@ void save_composition()
     save_composition_as(current_composition_path());
 }
 
-bool is_saving()
+std::shared_ptr<background_save> save_under_way()
 {
-    return current_save != nullptr;
+    return current_save;
 }
 
-bool wait_for_saving()
+bool wait_for_saving(const std::shared_ptr<background_save>& save)
 {
-    const auto save = current_save;
+    if (save != current_save) return !save || save->is_saved;
     if (!save) return true;
     const auto wait = [&](int ms) { return lib::is_there(save->hash, ms); };
     if (!jiv::shell.await_disk)

@@ -2,6 +2,7 @@
 
 #include "player/base/command_messages.h"
 
+#include <memory>
 #include <string>
 
 struct track_info;
@@ -22,10 +23,14 @@ void open_stored_source(track_info& layer);
 // doesn't wait for that; a command line does. While its disk hangs, the composition is in the unsaved folder.
 void save_composition_as(const std::string& path);
 void save_composition(); // throws when it has no file yet
-bool is_saving();
-// These return false when that has failed, which has been reported. The first one lets the window live, and
-// its user may give up. The second one is for a player that has to end: it takes a few seconds at most.
-bool wait_for_saving();
+
+// The save that is under way; null without one. The window's heart draws its conclusions, too, so whoever
+// waits later asks for it now.
+struct background_save;
+std::shared_ptr<background_save> save_under_way();
+// These return false when it has failed, which has been reported. The first one lets the window live, and its
+// user may give up. The second one is for a player that has to end: it takes a few seconds at most.
+bool wait_for_saving(const std::shared_ptr<background_save>& save = save_under_way());
 bool end_saving();
 
 // Goes on with an empty composition. What nobody has saved goes into the unsaved folder before, if `autosave`

@@ -122,7 +122,7 @@ class player_window final : public QWidget
     bool may_close()
     {
         const command_messages_shown messages;
-        if (!is_saving() && !progress_dialog_open() && keep_unsaved_work().empty()) return true;
+        if (!save_under_way() && !progress_dialog_open() && keep_unsaved_work().empty()) return true;
         ask_to_close();
         return false;
     }
@@ -130,10 +130,10 @@ class player_window final : public QWidget
     void ask_to_close()
     {
         if (std::exchange(is_asking_, true)) return;
-        QTimer::singleShot(0, this, [this] {
+        QTimer::singleShot(0, this, [this, save = save_under_way()] {
             const command_messages_shown messages;
             // Who has just pressed Ctrl+S believes that it's saved.
-            may_lose_ = wait_for_saving() && may_give_up_export() &&
+            may_lose_ = wait_for_saving(save) && may_give_up_export() &&
                         may_lose_changes(keep_unsaved_work().shown, u"Close the player and lose them?");
             if (may_lose_) request_exit();
             may_lose_ = is_asking_ = false;
