@@ -1,6 +1,7 @@
 #include "player/movies/audio_output.h"
 
 #include "platform/system.h"
+#include "player/base/thread.h"
 #include "player/movies/sound_device.h"
 #include "player/movies/wave_context.h"
 
@@ -8,7 +9,10 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <future>
 #include <mutex>
+#include <utility>
+#include <vector>
 
 std::int64_t audio_clock::frame_for(std::int64_t count, std::int64_t heard)
 {
@@ -32,9 +36,24 @@ struct output_state {
 };
 output_state output;
 
-std::unique_ptr<sound_device> (*open_device)() = nullptr; // the kind that was found
-std::unique_ptr<sound_device> device;
-bool is_missing = false; // there was none when it was wanted
+using device_opener = std::unique_ptr<sound_device> (*)();
+
+struct found_device {
+    device_opener open = nullptr; // its kind
+    std::unique_ptr<sound_device> device;
+};
+found_device found;
+std::future<found_device> search; // aside, as a server that hangs says nothing for half a minute
+bool is_wanted = false;
+
+void look_for(std::vector<device_opener> kinds)
+{
+    search = lib::begin_aside([kinds = std::move(kinds)]() -> found_device {
+        for (const device_opener open : kinds)
+            if (auto device = open()) return {open, std::move(device)};
+        return {};
+    });
+}
 
 } // namespace
 
@@ -53,40 +72,40 @@ bool take_sound(std::int64_t heard, std::span<std::int16_t> out)
     return true;
 }
 
-bool audio_output_open()
+void audio_output_open()
 {
-    for (auto* const open : {open_sound_server, open_sound_card}) {
-        if (device) break;
-        open_device = open;
-        device = open();
-    }
-    is_missing = !device;
-    return !is_missing;
+    is_wanted = true;
+    if (!audio_output_is_open() && !search.valid()) look_for({open_sound_server, open_sound_card});
 }
 
 void audio_output_begin()
 {
-    if (is_missing) audio_output_open();
+    if (is_wanted) audio_output_open();
 }
 
 void audio_output_close()
 {
-    is_missing = false;
-    device.reset();
+    is_wanted = false;
+    search = {};
+    found = {};
 }
 
 bool audio_output_is_open()
 {
-    return device != nullptr;
+    if (search.valid() && lib::is_there(search, 0))
+        if (found_device next = search.get(); next.device) found = std::move(next);
+    return found.device != nullptr;
 }
 
 void audio_output_renew()
 {
     constexpr std::int64_t pause = 2'000'000'000;
     static std::int64_t last_try = 0;
-    if (!device || !device->is_lost() || platform::clock_ns() - last_try < pause) return;
+    if (!audio_output_is_open() || search.valid() || !found.device->is_lost() ||
+        platform::clock_ns() - last_try < pause)
+        return;
     // Without a sound server its card would be free, but taking that would keep the next server from it.
-    if (auto found = open_device()) device = std::move(found);
+    look_for({found.open});
     last_try = platform::clock_ns();
 }
 
@@ -97,5 +116,5 @@ void audio_output_push(std::int64_t moment, std::span<const std::int16_t> sample
         output.clock.push(moment);
         std::copy_n(samples.data(), std::min(samples.size(), output.samples.size()), output.samples.data());
     }
-    if (device) device->wake();
+    if (found.device) found.device->wake();
 }

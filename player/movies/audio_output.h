@@ -9,8 +9,8 @@
 // the last one what belongs to the time at which it will be heard, so it stays in step with the pictures
 // however unevenly they come, and falls silent when nobody pushes.
 
-// False when there is no device. Takes the time of some frames.
-bool audio_output_open();
+// Begins to look for a device. Where there is one, the output is open some frames later.
+void audio_output_open();
 void audio_output_close();
 // When playback begins: where no device was found so far, there may be one now.
 void audio_output_begin();

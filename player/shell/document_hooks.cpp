@@ -70,7 +70,7 @@ void connect_document()
     jiv::shell.remember_picked_color = remember_picked_color;
     jiv::shell.toggle_full_screen = toggle_full_screen;
     jiv::shell.sound_output_is_open = audio_output_is_open;
-    jiv::shell.open_sound_output = [](bool on) { on ? void(audio_output_open()) : audio_output_close(); };
+    jiv::shell.open_sound_output = [](bool on) { on ? audio_output_open() : audio_output_close(); };
 
     jiv::shell.http_port = http_port;
     jiv::shell.set_http_port = set_http_port;

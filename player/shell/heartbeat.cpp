@@ -219,7 +219,7 @@ void beating::beat()
 
 heartbeat::heartbeat()
 {
-    jiv::shell.open_sound = [] { audio_output_open(); };
+    jiv::shell.open_sound = audio_output_open;
     awaited_frame_arrived = request_repaint;
     window_fetches_results = true;
     const std::lock_guard lock(target_mutex);
