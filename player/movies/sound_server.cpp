@@ -41,15 +41,25 @@ void hold(pa_stream* stream, bool on)
     if (pa_operation* const begun = pa_stream_cork(stream, on, nullptr, nullptr)) pa_operation_unref(begun);
 }
 
+// When the next sample is heard. The library's own answer goes on from what it was told earlier, and is wrong
+// by 50 ms and more for some seconds after the stream was held.
+std::int64_t next_heard(pa_stream* stream)
+{
+    const std::int64_t now = platform::clock_ns();
+    const pa_timing_info* const told = pa_stream_get_timing_info(stream);
+    if (!told) return now;
+    const std::int64_t waiting = (told->write_index - told->read_index) / output_frame_bytes;
+    const auto in_card = static_cast<std::int64_t>(told->sink_usec);
+    const auto since = static_cast<std::int64_t>(pa_timeval_age(&told->timestamp));
+    return now + waiting * 1'000'000 / 48 + (in_card - since) * 1000;
+}
+
 void play(pa_stream* stream, std::size_t bytes, void*)
 {
     void* out = nullptr;
     if (pa_stream_begin_write(stream, &out, &bytes) < 0) return;
-    pa_usec_t ahead = 0;
-    int is_negative = 0;
-    if (pa_stream_get_latency(stream, &ahead, &is_negative) < 0 || is_negative) ahead = 0;
-    const bool has_more = take_sound(platform::clock_ns() + static_cast<std::int64_t>(ahead) * 1000,
-                                     {static_cast<std::int16_t*>(out), bytes / sizeof(std::int16_t)});
+    const bool has_more =
+        take_sound(next_heard(stream), {static_cast<std::int16_t*>(out), bytes / sizeof(std::int16_t)});
     pa_stream_write(stream, out, bytes, nullptr, 0, PA_SEEK_RELATIVE);
     if (!has_more) hold(stream, true);
 }
@@ -98,12 +108,13 @@ bool server_stream::open()
     if (!stream_) return false;
     pa_stream_set_state_callback(stream_, wake_waiting, &thread_);
     pa_stream_set_write_callback(stream_, play, nullptr);
-    // With less ahead, a busy machine makes it click; with more, each pause and jump is heard later.
+    // With less ahead, a busy machine makes it click; with more, each pause and jump is heard later. Of what
+    // it has taken last PipeWire doesn't tell, so it shall take little at a time.
     constexpr std::uint32_t ahead = output_wave_format.rate * 14 / 100 * output_frame_bytes;
     constexpr auto usual = static_cast<std::uint32_t>(-1);
-    constexpr pa_buffer_attr buffer{usual, ahead, usual, usual, usual};
-    constexpr auto flags = static_cast<pa_stream_flags_t>(
-        PA_STREAM_ADJUST_LATENCY | PA_STREAM_INTERPOLATE_TIMING | PA_STREAM_AUTO_TIMING_UPDATE);
+    constexpr pa_buffer_attr buffer{usual, ahead, usual, ahead / 4, usual};
+    constexpr auto flags =
+        static_cast<pa_stream_flags_t>(PA_STREAM_ADJUST_LATENCY | PA_STREAM_AUTO_TIMING_UPDATE);
     pa_stream_connect_playback(stream_, nullptr, &buffer, flags, nullptr, nullptr);
     while (pa_stream_get_state(stream_) == PA_STREAM_CREATING)
         thread_.wait();
