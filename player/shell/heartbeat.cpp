@@ -208,11 +208,11 @@ void beating::beat()
     }
     // A drag may go on without the pointer's moving, and rows show how much of a sound has been loaded.
     paint |= ui_drag_in_progress() || areas().tracks.is_loading_sound() || now >= next_refresh_;
-    timer_.start(wait, Qt::PreciseTimer, this); // painting takes a part of this time
     if (paint) {
         next_refresh_ = now + refresh;
         repaint_view();
     }
+    timer_.start(wait, Qt::PreciseTimer, this);
 }
 
 } // namespace

@@ -48,6 +48,7 @@ TEST(image_widget, paints_only_what_has_changed)
     widget->installEventFilter(&watch);
     const auto painted = [&] {
         update_image_widget(*widget);
+        QCoreApplication::processEvents();
         return std::exchange(watch.painted, {});
     };
     widget->resize(50, 40);

@@ -1,10 +1,14 @@
 #include "player/views/image_widgets.h"
 #include "player/widgets/qt_images.h"
 
+#include <QCoreApplication>
+#include <QEvent>
 #include <QPainter>
 #include <QRegion>
 #include <QWidget>
 #include <QWindow>
+
+#include <utility>
 
 namespace {
 
@@ -18,10 +22,16 @@ class qpainter_image_widget final : public QWidget, public image_widget
         set_up(*this);
         setAttribute(Qt::WA_OpaquePaintEvent);
     }
-    void update_image() override;
+    // After what mouse and keyboard have sent meanwhile, and once for all who ask until then.
+    void update_image() override
+    {
+        if (!std::exchange(is_asked_, true))
+            QCoreApplication::postEvent(this, new QEvent(QEvent::User), Qt::LowEventPriority);
+    }
 
   private:
     bool event(QEvent* event) override { return handle_event(*event) || QWidget::event(event); }
+    void customEvent(QEvent* event) override;
     // Qt's own paint the whole widget, such as for each menu that opens.
     void focusInEvent(QFocusEvent*) override { client.released(); }
     void focusOutEvent(QFocusEvent*) override { client.released(); }
@@ -34,15 +44,15 @@ class qpainter_image_widget final : public QWidget, public image_widget
     QRegion follow_client() { return paint_image_to_qimage(client.paint(width(), height()), image_); }
 
     QImage image_;
+    bool is_asked_ = false;
 };
 
-void qpainter_image_widget::update_image()
+void qpainter_image_widget::customEvent(QEvent* /*asked*/)
 {
-    if (!window()->windowHandle()->isExposed()) {
-        image_ = QImage(); // until somebody sees it
-        return update();
-    }
-    repaint(follow_client()); // later, a pointer that moves on would have another picture made first
+    is_asked_ = false;
+    if (window()->windowHandle()->isExposed()) return repaint(follow_client());
+    image_ = QImage(); // until somebody sees it
+    update();
 }
 
 } // namespace
