@@ -44,6 +44,7 @@ QWidget* make_image_widget(image_widget_client& client, bool use_opengl);
 // Asks the client for a new picture and shows it.
 void update_image_widget(QWidget& widget);
 
-// Whether this display has the OpenGL that the widget needs. Ask for it before the application object exists.
-bool is_opengl_usable();
+// Asks Qt for the OpenGL that the widget needs, before the application object exists.
 void request_opengl();
+// Whether this display has it. Asked once there is an application object.
+bool is_opengl_usable();
