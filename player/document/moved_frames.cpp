@@ -279,19 +279,25 @@ void state::follow_film(const layer_record& before, track_info& film, std::vecto
     };
     std::ranges::for_each(tracks_, sort);
     std::ranges::for_each(deleted_layers(), sort);
-    const auto end_of_others = [&] {
+    const auto end_of_others = [&](bool with_pictures) {
         int end = 0;
         for (const track_info* const layer : others)
-            end = std::max(end, layer->timeline_out_point());
+            if (layer->is_image_source() == with_pictures) end = std::max(end, layer->timeline_out_point());
         return end;
     };
 
-    // New titles and notes are as long as the timeline: both go on reaching to the end of all films.
-    const bool fits = tm_n_ == limit_timeline_length(std::max(old.out, end_of_others()));
+    // New titles and notes are as long as the timeline. They go on reaching to the end of all films, and with
+    // a longer sound to that of all.
+    const int films_end = std::max(old.out, end_of_others(true));
+    const bool fits = tm_n_ == limit_timeline_length(std::max(films_end, end_of_others(false)));
     for (track_info* const layer : others)
         layer->begin = math::sum(layer->begin, times.step_of(layer->timeline_in_point()));
-    const int length = std::max({film.timeline_out_point(), end_of_others(), fits ? 0 : tm_n_});
-    const auto new_end = [&](int end) { return end == tm_n_ && end != old.out ? length : times.end(end); };
+    const int new_films_end = std::max(film.timeline_out_point(), end_of_others(true));
+    const int length = std::max({new_films_end, end_of_others(false), fits ? 0 : tm_n_});
+    const auto new_end = [&](int end) {
+        if (end == films_end) return new_films_end;
+        return end == tm_n_ ? length : times.end(end);
+    };
     for (track_info* const cover : covers) {
         const int in = times.begin(cover->timeline_in_point());
         move_cover(*cover, times, {in, std::max(new_end(cover->timeline_out_point()), in + 1)});

@@ -525,6 +525,13 @@ TEST_F(sequences, a_longer_sound_moves_no_pictures)
     EXPECT_EQ(document.layer_at(2).begin, 25);
     EXPECT_EQ(layer().timeline_out_point(), 25);
     EXPECT_EQ(document.work_area_end(), 50);
+
+    ASSERT_TRUE(document.replace_selected_layer(write_sound("music.wav", 2), false));
+    document.set_timeline_length(50, true);
+    render("c", 1, 20);
+    document.select_layer(3);
+    ASSERT_TRUE(document.replace_selected_layer(scratch / "c.1.png", false));
+    EXPECT_EQ(document.work_area_end(), 45); // no black frames where the music goes on
 }
 
 // An element over a plate, of which a farm has rendered the first, the middle and the last frame.
