@@ -143,6 +143,13 @@ bool state::replace_selected_layer(const std::string& path, bool single_image)
     track_info* const layer = selected_layer(); // another one may be selected by now
     if (!layer) return false;
     const layer_record before = *layer;
+    const bool is_same_sequence =
+        !source.mask.empty() && source.mask == layer->mask && source.path == layer->path;
+    if (is_same_sequence && layer->range.empty()) { // without frames that are gone for good
+        layer->look_at_other_files(before);
+        take_files(selected_layer_index());
+        return true;
+    }
     layer->take_source(source);
     follow_film(before, *layer, {}, false);
     return true;

@@ -449,6 +449,23 @@ TEST_F(sequences, a_deleted_picture_leaves_no_gap)
     EXPECT_EQ(document.work_area_end(), 2);
 }
 
+TEST_F(sequences, a_shot_in_its_own_place_lacks_what_is_gone_for_good)
+{
+    render("s", 1, 6);
+    open("s.1.png");
+    write_notes();
+    for (const int time : {0, 1, 5})
+        layer().erase_brush_frame(time);
+    for (const char* const name : {"s.1.png", "s.2.png", "s.6.png"})
+        std::filesystem::remove(scratch / name);
+    document.rescan_sequence_layer(1);
+    EXPECT_EQ(document.work_area_end(), 6);
+    document.select_layer(1);
+    ASSERT_TRUE(document.replace_selected_layer(scratch / "s.3.png", false));
+    EXPECT_EQ(document.work_area_end(), 3);
+    EXPECT_EQ(noted_frames(), (std::set<int>{3, 4, 5}));
+}
+
 TEST_F(sequences, deleted_notes_come_back_over_their_frames_when_earlier_ones_have_arrived)
 {
     write_frames({"r.11.png", "r.12.png"});
