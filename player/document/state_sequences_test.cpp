@@ -449,6 +449,25 @@ TEST_F(sequences, a_deleted_picture_leaves_no_gap)
     EXPECT_EQ(document.work_area_end(), 2);
 }
 
+TEST_F(sequences, deleted_frames_do_not_show_from_memory)
+{
+    write_frames({"f/1.png", "f/2.png", "s/s.1.png", "s/s.2.png"});
+    open("f");
+    open("s/s.1.png");
+    write_notes(); // keep their places
+    const auto shows = [&](int index, int frame) {
+        return document.layer_at(index).load_frame_fp(frame, composition_context()) != nullptr;
+    };
+    EXPECT_TRUE(shows(1, 0) && shows(1, 1) && shows(2, 0) && shows(2, 1));
+    for (const char* const name : {"f/1.png", "s/s.1.png", "s/s.2.png"}) // all that there is of the shot
+        std::filesystem::remove(scratch / name);
+    document.rescan_sequence_layer(1);
+    document.rescan_sequence_layer(2);
+    EXPECT_EQ(document.work_area_end(), 2);
+    EXPECT_FALSE(shows(1, 0) || shows(1, 1) || shows(2, 0));
+    EXPECT_TRUE(shows(2, 1));
+}
+
 TEST_F(sequences, a_shot_in_its_own_place_lacks_what_is_gone_for_good)
 {
     render("s", 1, 6);

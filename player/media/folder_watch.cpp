@@ -1,5 +1,6 @@
 #include "player/media/folder_watch.h"
 
+#include "platform/directory.h"
 #include "platform/file.h"
 #include "platform/thread.h"
 #include "player/base/paths.h"
@@ -9,7 +10,9 @@
 #include <algorithm>
 #include <chrono>
 #include <condition_variable>
+#include <iterator>
 #include <mutex>
+#include <set>
 #include <unordered_set>
 #include <utility>
 
@@ -89,7 +92,13 @@ sequence_files look_at_sequence(const layer_record& layer, bool is_other_version
     layer_record found = layer;
     found.names = list_sequence_files_hook(layer, is_other_version);
     found.frames = static_cast<std::int32_t>(found.names->size());
-    forget_stale_cached_frames(found.frame_source_names(), true);
+    std::set<std::string> files; // some may be gone
+    for (const layer_record* const known : {&layer, &std::as_const(found)})
+        std::ranges::move(known->frame_source_names(), std::inserter(files, files.end()));
+    // A server that is away has no files either.
+    std::vector<platform::directory_entry> entries;
+    const bool is_listed = !found.names->empty() || platform::read_directory(layer.path, entries) == 0;
+    forget_stale_cached_frames({files.begin(), files.end()}, is_listed);
     return {*found.names, found.read_facts()};
 }
 
