@@ -19,6 +19,7 @@
 #include <climits>
 #include <cmath>
 #include <map>
+#include <numeric>
 #include <set>
 #include <utility>
 #include <vector>
@@ -61,10 +62,10 @@ struct film_stack {
     film_stack(const state& document, const layer_record& before, const track_info& film)
     {
         for (const track_info& layer : document.tracks_) {
-            if (&layer == &film) own = places.size();
-            if (&layer == &film ||
-                (layer.visible && layer.is_image_source() && !is_cover(layer, span_of(before))))
-                places.push_back(span_of(&layer == &film ? before : layer));
+            const bool is_own = &layer == &film;
+            if (is_own) own = places.size();
+            if (is_own || (layer.visible && layer.is_image_source() && !is_cover(layer, span_of(before))))
+                places.push_back(span_of(is_own ? before : layer));
         }
     }
     std::size_t lowest_at(int time) const // or as many as there are
@@ -112,14 +113,11 @@ void keep_lost_ends(state& document, const layer_record& before, track_info& fil
     if (before.has_single_frame_source() || film.has_single_frame_source()) return;
     bool keeps_first = may_return, keeps_last = may_return;
     for (const std::int32_t frame : marked_frames(document, before, film)) {
-        const std::int32_t place = places.empty() ? frame : places[frame];
-        keeps_first |= place < 0;
-        keeps_last |= place >= film.frames;
+        keeps_first |= places[frame] < 0;
+        keeps_last |= places[frame] >= film.frames;
     }
-    const std::int32_t first = places.empty() ? 0 : std::ranges::min(places);
-    const std::int32_t last = places.empty() ? before.frames - 1 : std::ranges::max(places);
-    const std::int32_t ahead = keeps_first ? std::max(-first, 0) : 0;
-    const std::int32_t behind = keeps_last ? std::max(last + 1 - film.frames, 0) : 0;
+    const std::int32_t ahead = keeps_first ? std::max(-std::ranges::min(places), 0) : 0;
+    const std::int32_t behind = keeps_last ? std::max(std::ranges::max(places) + 1 - film.frames, 0) : 0;
     if (ahead + behind == 0 || std::int64_t{ahead} + behind > most_places) return; // a date was no frame
     add_missing_frames(film, ahead, behind);
     for (std::int32_t& place : places)
@@ -132,7 +130,7 @@ void keep_lost_ends(state& document, const layer_record& before, track_info& fil
 struct moved_times {
     const layer_record& before;
     const track_info& film;
-    const std::vector<std::int32_t>& places; // as from take_sequence_files()
+    const std::vector<std::int32_t>& places; // of the old frames among the new ones
     const film_stack films;
     const time_span old; // the film's shot
     time_span now;
@@ -163,8 +161,7 @@ struct moved_times {
     int time_of_same_frame(int time) const
     {
         if (before.has_single_frame_source() || film.has_single_frame_source()) return math::sum(time, shift);
-        const std::int32_t frame = before.source_frame_index_at(time);
-        const std::int32_t place = places.empty() ? frame : places[frame];
+        const std::int32_t frame = before.source_frame_index_at(time), place = places[frame];
         const int cycle = (time - before.begin) / before.length();
         const int offset = (time - before.begin) % before.length() - time_of(before, frame);
         // A slow film shows it several times.
@@ -178,8 +175,7 @@ moved_times place_film(const state& document, const layer_record& before, track_
                        const std::vector<std::int32_t>& places)
 {
     const time_span whole = span_of(before);
-    std::vector<time_span> others,
-        passes{whole}; // those over and under it get their frames one after another
+    std::vector<time_span> others, passes{whole}; // over and under it; they change one after another
     for (const track_info& layer : document.tracks_) {
         if (&layer == &film || !layer.is_image_source() || is_cover(layer, whole)) continue;
         others.push_back(span_of(layer));
@@ -264,6 +260,11 @@ void state::follow_film(const layer_record& before, track_info& film, std::vecto
     // Nothing goes by sounds where there are pictures.
     if (!film.is_image_source() && std::ranges::any_of(tracks_, &track_info::is_image_source))
         return set_timeline_length(std::max(tm_n_, film.timeline_out_point()), true);
+
+    if (places.empty()) { // the first frame takes the place of the first
+        places.resize(std::max(before.frames, 1));
+        std::iota(places.begin(), places.end(), 0);
+    }
 
     // A farm may delete frames before it renders them anew. A movie that is exported anew is complete.
     const bool may_return = is_growth && !film.mask.empty() && film.mask != "*";
