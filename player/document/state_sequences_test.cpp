@@ -782,6 +782,17 @@ TEST_F(sequences, a_longer_version_gives_its_room_back)
     EXPECT_EQ(ends({"v4", "v1"}), (frames{25, 12}));
 }
 
+TEST_F(sequences, a_watched_shot_stays_so_behind_versions_that_were_passed)
+{
+    for (const char* const version : {"s_v1/s", "s_v2/s", "s_v3/s"})
+        render(version, 1, 2);
+    open("s_v1/s.1.png");
+    layer().toggle_directory_watch();
+    layer().set_version("v2");
+    choose_version(0, "v3");
+    EXPECT_TRUE(layer().held.watcher);
+}
+
 TEST_F(sequences, a_version_that_is_numbered_anew_keeps_its_place)
 {
     render("s_v1/s", 1, 12);

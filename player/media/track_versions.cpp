@@ -52,7 +52,8 @@ bool track_info::set_version(std::string wanted)
 {
     if (wanted == version) return false;
     // From a version that was only passed on the way nothing has been learnt.
-    const layer_record before = held.files && held.files->before ? *held.files->before : *this;
+    const std::shared_ptr<const files_look> passed = held.files && held.files->before ? held.files : nullptr;
+    const layer_record before = passed ? *passed->before : *this;
     std::string new_path = path;
     // Names that somebody has given stay.
     std::string& own_name = default_name.empty() ? name : default_name;
@@ -83,6 +84,7 @@ bool track_info::set_version(std::string wanted)
     clear_direct_source();
     clear_frame_states();
     look_at_other_files(before);
+    if (passed && passed->was_watched) held.files->was_watched = true;
     return true;
 }
 
