@@ -321,15 +321,15 @@ walker* open_movie::nearest_before(std::int64_t frame)
     return nearest;
 }
 
-// One that may jump. Who was on its way a moment ago will go on, and is left alone as long as there are
-// others.
+// One that may jump. A walker that was on its way a moment ago will go on, and is left alone as long as there
+// are others. One at the movie's end has nowhere to go: played in a loop, a movie needs no second decoder.
 walker* open_movie::one_to_send()
 {
     const std::int64_t lately = platform::clock_ms() - 1000;
     walker* best = nullptr;
     for (walker& who : walkers_) {
         if (who.busy) continue;
-        if (who.walk && who.last_used < lately) return &who;
+        if (who.walk && (who.position == no_end || who.last_used < lately)) return &who;
         if (!best || who.last_used < best->last_used) best = &who;
     }
     return best;
