@@ -87,12 +87,10 @@ const img::image_fp* track_info::load_frame_fp(std::int32_t source_frame, const 
             if (shmem_source && shmem_source->load(published)) show_image_fp(published);
             break;
         }
-        case ti_source_type::adjustment:
-            show_adjustment_fp();
-            break;
+        case ti_source_type::adjustment: // these are made in bytes
         case ti_source_type::brush:
         case ti_source_type::brush_sequence:
-        case ti_source_type::text: // these are made in bytes
+        case ti_source_type::text:
             if (load_frame(source_frame, at) && !held.current_image_fp) {
                 const std::shared_ptr<img::image_fp> picture = picture_to_fill(held.spare_image_fp);
                 img::image_to_image_fp(*picture, *held.current_image);

@@ -22,19 +22,6 @@ void track_info::show_adjustment()
     held.current_image = picture;
 }
 
-void track_info::show_adjustment_fp()
-{
-    if (held.current_image_fp && held.current_image_fp->width == width &&
-        held.current_image_fp->height == height)
-        return;
-    drop_images();
-    if (!img::checked_image_size(width, height, 12)) return;
-    const std::shared_ptr<img::image_fp> picture = picture_to_fill(held.spare_image_fp);
-    img::allocate_image_fp(*picture, width, height, false);
-    img::fill_image_fp(*picture, 0, 0, 0, 0);
-    held.current_image_fp = picture;
-}
-
 void track_info::render_brush_frame(std::int32_t source_frame)
 {
     if (held.current_image && held.current_image->frame == source_frame) return;

@@ -71,21 +71,11 @@ static void make_spare(std::shared_ptr<const Image>& picture, std::shared_ptr<Im
     picture.reset();
 }
 
-void track_info::invalidate_image()
-{
-    make_spare(held.current_image, held.spare_image);
-}
-
-void track_info::invalidate_image_fp()
-{
-    make_spare(held.current_image_fp, held.spare_image_fp);
-}
-
 void track_info::drop_images()
 {
     held.decoded_frame.reset();
-    invalidate_image();
-    invalidate_image_fp();
+    make_spare(held.current_image, held.spare_image);
+    make_spare(held.current_image_fp, held.spare_image_fp);
     held.image_fp_serial = next_serial.fetch_add(1); // of the picture that comes next
     held.painted = {};
 }

@@ -430,8 +430,6 @@ struct track_info : layer_record {
 
     void hold_decoded_frame(std::int32_t source_frame, const composition_context& at);
     void learn_size(std::int32_t source_frame);
-    void invalidate_image();
-    void invalidate_image_fp();
     void drop_images();
     void give_up(std::int32_t source_frame);
     void show_image(const img::image& decoded);
@@ -439,7 +437,6 @@ struct track_info : layer_record {
     void apply_color_keys(img::image& picture) const;
     void apply_color_keys(img::image_fp& picture) const;
     void show_adjustment();
-    void show_adjustment_fp();
     void render_brush_frame(std::int32_t source_frame);
     void render_text_frame(const composition_context& at);
 };
