@@ -3,6 +3,7 @@
 #include "platform/caller.h"
 #include "platform/environment.h"
 #include "platform/file_access.h"
+#include "platform/named_lock.h"
 #include "platform/registry_tree.h"
 #include "platform/replace_file.h"
 #include "platform/user_directories.h"
@@ -75,23 +76,25 @@ int open_lock(store_number store, file& lock)
     return error;
 }
 
-// EAGAIN when somebody has changed it since `before` was read.
-int save(store_number store, const registry_tree& tree, const file& old, const std::string& before)
+// Leaves the new store beside the old one, on the disk.
+int prepare(store_number store, const registry_tree& tree, const file& old, file_replacement& target)
 {
-    registry_tree now;
-    file_replacement target;
     const std::string text = tree.text();
     if (int error = target.open(file_of(store), replace_as::changed, old.is_open() ? &old : nullptr))
         return error;
     // Everybody reads what is said about the machine, however careful root's own settings are.
     if (store == machine_store) set_mode(target.file(), 0644);
     if (int error = target.write(text.data(), static_cast<std::int64_t>(text.size()))) return error;
-    if (int error = target.file().sync()) return error;
-    if (int error = load(store, now)) return error;
-    if (now.text() != before) return EAGAIN;
-    const int error = target.commit(false);
-    sync_folder(folder_of(store)); // the list of installed products is there
-    return error;
+    return target.file().sync();
+}
+
+// Whoever keeps a lock for longer was stopped, or their disk is busy.
+template <typename Lock>
+void try_for_a_second(Lock lock)
+{
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(1);
+    while (!lock() && std::chrono::steady_clock::now() < end)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }
 
 // Waits until no other program writes the store. That takes milliseconds, unless the program was stopped
@@ -103,9 +106,7 @@ int lock_store(store_number store, file& lock)
         const int error = open_lock(store, lock);
         if (error == ENOENT && ++tries < 10) continue;
         if (error != 0) return error;
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(1);
-        while (!lock.try_lock(true) && std::chrono::steady_clock::now() < end)
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        try_for_a_second([&] { return lock.try_lock(true); });
         struct stat status;
         if (fstat(lock.descriptor(), &status) != 0 || status.st_nlink != 0) return 0;
     }
@@ -126,16 +127,26 @@ int remove_store(store_number store)
 template <typename Change>
 int update(store_number store, bool deletes, Change change)
 {
-    file lock;
-    if (int error = lock_store(store, lock)) return error;
     for (;;) {
-        registry_tree tree;
-        file old;
+        file lock, old;
+        registry_tree tree, now;
+        file_replacement target;
+        if (int error = lock_store(store, lock)) return error;
         if (int error = load(store, tree, old)) return error;
         const std::string before = tree.text();
         if (int error = change(tree)) return error;
-        if (deletes && tree.is_blank()) return remove_store(store);
-        if (int error = save(store, tree, old, before); error != EAGAIN) return error;
+        const bool is_last = deletes && tree.is_blank();
+        if (int error = is_last ? 0 : prepare(store, tree, old, target)) return error;
+
+        // Who didn't get the lock in time comes here, too, and a disk lets all go on at the same moment.
+        try_for_a_second([&] { return try_lock_name(lock, "replace", true); });
+        if (int error = load(store, now)) return error;
+        if (now.text() != before) continue;
+        if (is_last) return remove_store(store);
+        const int error = target.commit(false);
+        lock.close();
+        sync_folder(folder_of(store)); // the list of installed products is there
+        return error;
     }
 }
 
