@@ -3,6 +3,7 @@
 #include "installer/records/temporary_file.h"
 #include "platform/directory.h"
 #include "platform/file.h"
+#include "platform/memory_file.h"
 #include "platform/own_file.h"
 #include "platform/path.h"
 #include "platform/process.h"
@@ -48,16 +49,15 @@ CharString copyForUninstaller(const char* source, const char* extension, std::ui
 
 void leaveServer()
 {
-    char program[1560];
-    if (!TUtils::getModuleFileName(program, sizeof program) || isCopy(program) ||
-        !platform::is_remote(program))
+    platform::file program, copy;
+    std::int64_t size = 0, read = 0;
+    if (!platform::is_remote(platform::own_program) ||
+        program.open(platform::own_program, platform::open_mode::read) != 0 || program.size(size) != 0)
         return;
-    const CharString name = copyForUninstaller(platform::own_program, ".dll");
-    if (name.isNull()) return;
-    platform::file made;
-    if (made.open(name.view(), platform::open_mode::access) == 0 && platform::make_executable(made) == 0)
-        platform::go_on_as(std::string(name.view()));
-    platform::remove_file(name.view()); // such folders may let no programs run
+    const auto fill = [&](char* bytes) { program.read(bytes, size, read); };
+    if (platform::make_memory_file(copy, "uninstaller", static_cast<std::size_t>(size), fill) == 0 &&
+        read == size)
+        platform::go_on_as(platform::path_of(copy));
 }
 
 void holdUninstallerCopy(const char* path)

@@ -8,7 +8,7 @@
 // Makes a copy that only its user may read. A null name is a failure. The flags are those of PFileStream.
 TUtils::CharString copyForUninstaller(const char* source, const char* extension, std::uint32_t flags = 0);
 // A server keeps the file of a running program in its folder, which couldn't be removed then. From there,
-// this program goes on as a copy, which removeAbandonedCopies() takes away.
+// this program goes on as a copy in memory.
 void leaveServer();
 // Says that it is in use, until this program ends.
 void holdUninstallerCopy(const char* path);

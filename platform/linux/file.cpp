@@ -437,6 +437,7 @@ bool is_remote(std::string_view path)
     if (is_windows_share(system)) return true;
     switch (static_cast<std::uint32_t>(system.f_type)) {
     case NFS_SUPER_MAGIC:
+    case FUSE_SUPER_MAGIC: // sshfs, say
     case AFS_SUPER_MAGIC:
     case CODA_SUPER_MAGIC:
     case CEPH_SUPER_MAGIC:
