@@ -363,7 +363,8 @@ std::optional<volume_info> examine_volume(std::string_view path)
 
 int remove_file(std::string_view path)
 {
-    return change_at(path, [](int folder, const char* name) { return unlinkat(folder, name, 0); });
+    const unfinished_file::creation both_names; // see remove_at()
+    return change_at(path, remove_at);
 }
 
 int make_executable(const file& opened)

@@ -34,6 +34,24 @@ int rename(int from, const std::string& old_name, int to, const std::string& new
     return renameat(from, old_name.c_str(), to, new_name.c_str()) == 0 ? 0 : errno;
 }
 
+// Sets free the name of a file that somebody may have open. It is called `old` then; empty where that isn't
+// needed.
+int move_aside(int folder, const std::string& name, std::string& old)
+{
+    struct stat status;
+    const auto is_there = [&](const std::string& file) {
+        return fstatat(folder, file.c_str(), &status, AT_SYMLINK_NOFOLLOW) == 0;
+    };
+    if (!is_there(name) || !S_ISREG(status.st_mode) || !loses_open_files(folder)) return 0;
+    const std::string first = name + ".replaced";
+    std::string free = first;
+    for (int number = 2; is_there(free); ++number)
+        free = first + std::to_string(number);
+    const int error = rename(folder, name, folder, free);
+    if (error == 0) old = free;
+    return error;
+}
+
 } // namespace
 
 bool is_windows_share(const struct statfs& disk)
@@ -57,24 +75,25 @@ int lock(int handle, bool exclusive)
 
 int put_in_place(int source_folder, const char* source, int folder, const char* name)
 {
-    struct stat status;
-    const auto is_there = [&](const std::string& file) {
-        return fstatat(folder, file.c_str(), &status, AT_SYMLINK_NOFOLLOW) == 0;
-    };
-    if (!is_there(name) || !S_ISREG(status.st_mode) || !loses_open_files(folder))
-        return rename(source_folder, source, folder, name);
-
-    const std::string first = std::string(name) + ".replaced";
-    std::string old = first;
-    for (int number = 2; is_there(old); ++number)
-        old = first + std::to_string(number);
-    if (const int error = rename(folder, name, folder, old)) return error;
+    std::string old;
+    if (const int error = move_aside(folder, name, old)) return error;
     const int error = rename(source_folder, source, folder, name);
-    if (error)
+    if (error && !old.empty())
         rename(folder, old, folder, name);
-    else
+    else if (!old.empty())
         unlinkat(folder, old.c_str(), 0);
     return error;
+}
+
+int remove_at(int folder, const char* name)
+{
+    std::string old;
+    if (move_aside(folder, name, old) != 0 || old.empty()) return unlinkat(folder, name, 0);
+    if (unlinkat(folder, old.c_str(), 0) == 0) return 0;
+    const int error = errno;
+    rename(folder, old, folder, name);
+    errno = error;
+    return -1;
 }
 
 } // namespace platform

@@ -18,4 +18,7 @@ int lock(int handle, bool exclusive);
 // server removes it then. Who finds a whole one has lost power or connection between the two names.
 int put_in_place(int source_folder, const char* source, int folder, const char* name);
 
+// unlinkat() for a file, after which its name is free there, too.
+int remove_at(int folder, const char* name);
+
 } // namespace platform
