@@ -9,6 +9,7 @@
 #include "utility/error_text.h"
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <future>
 #include <thread>
@@ -24,22 +25,27 @@ static std::string wayOutOf(const std::string& backup)
 }
 
 // A product's server may hang. What it has changed isn't known until that is back.
-static void waitForDisk(const std::string& path)
+static void waitForDisks(const std::vector<std::string>& paths)
 {
-    std::promise<void> answer;
-    std::thread watch([&, answered = answer.get_future()] {
-        if (answered.wait_for(std::chrono::seconds(5)) == std::future_status::timeout && tellOfWaiting)
-            tellOfWaiting(("The disk of " + path + " doesn't answer. This waits for it.").c_str());
+    if (paths.empty()) return;
+    std::atomic<const std::string*> current = &paths.front();
+    std::promise<void> end;
+    std::thread watch([&, ended = end.get_future()] {
+        if (ended.wait_for(std::chrono::seconds(5)) == std::future_status::timeout && tellOfWaiting)
+            tellOfWaiting(("The disk of " + *current + " doesn't answer. This waits for it.").c_str());
     });
-    platform::examine(path);
-    answer.set_value();
+    for (const std::string& path : paths) {
+        current = &path;
+        platform::examine(path);
+    }
+    end.set_value();
     watch.join();
 }
 
 std::map<std::string, std::string> settleUnfinished(SystemOperations& system, PConsole* console)
 {
     std::vector<std::string> paths = system.findInstallLogs();
-    std::ranges::for_each(paths, waitForDisk);
+    waitForDisks(paths);
     const auto isUnfinished = [](const std::string& path) {
         return hasUnfinishedLog(path) || RecordTransaction::isUnfinished(path);
     };

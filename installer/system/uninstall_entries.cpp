@@ -213,6 +213,7 @@ bool SystemOperations::getApplicationInstallLog(const char* name, std::string& p
 
 std::vector<std::string> SystemOperations::findInstallLogs()
 {
+    const platform::registry_transaction readOnce; // and not for each product
     std::vector<std::string> logs;
     for (const bool machineWide : {true, false}) {
         const char* place = placeOf(machineWide);
