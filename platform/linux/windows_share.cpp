@@ -9,6 +9,7 @@
 #include <cerrno>
 #include <cstdint>
 #include <cstdio>
+#include <ctime>
 #include <filesystem>
 #include <string>
 
@@ -16,12 +17,33 @@ namespace platform {
 
 namespace {
 
+// fstatfs(), for thousands of files in a row: a server that takes long to answer is asked once a second.
+bool find_disk(int handle, struct statfs& disk)
+{
+    thread_local struct {
+        unsigned major, minor;
+        time_t second;
+        struct statfs disk;
+    } last = {};
+    struct statx status;
+    if (statx(handle, "", AT_EMPTY_PATH | AT_STATX_DONT_SYNC, 0, &status) != 0) return false;
+    const time_t now = time(nullptr);
+    if (last.major != status.stx_dev_major || last.minor != status.stx_dev_minor || last.second != now) {
+        if (fstatfs(handle, &last.disk) != 0) return false;
+        last.major = status.stx_dev_major;
+        last.minor = status.stx_dev_minor;
+        last.second = now;
+    }
+    disk = last.disk;
+    return true;
+}
+
 // A Windows server doesn't let a file go that somebody has open. The system then removes it, and fails all
 // the same. So does GNOME, whose file manager has a disk of its own for such servers.
 bool loses_open_files(int folder)
 {
     struct statfs disk;
-    if (fstatfs(folder, &disk) != 0) return false;
+    if (!find_disk(folder, disk)) return false;
     if (is_windows_share(disk)) return true;
     if (static_cast<std::uint32_t>(disk.f_type) != FUSE_SUPER_MAGIC) return false;
     std::error_code error;
@@ -42,7 +64,7 @@ int move_aside(int folder, const std::string& name, std::string& old)
     const auto is_there = [&](const std::string& file) {
         return fstatat(folder, file.c_str(), &status, AT_SYMLINK_NOFOLLOW) == 0;
     };
-    if (!is_there(name) || !S_ISREG(status.st_mode) || !loses_open_files(folder)) return 0;
+    if (!loses_open_files(folder) || !is_there(name) || !S_ISREG(status.st_mode)) return 0;
     const std::string first = name + ".replaced";
     std::string free = first;
     for (int number = 2; is_there(free); ++number)
@@ -63,7 +85,7 @@ bool is_windows_share(const struct statfs& disk)
 int lock(int handle, bool exclusive)
 {
     struct statfs disk;
-    if (fstatfs(handle, &disk) != 0 || !is_windows_share(disk))
+    if (!find_disk(handle, disk) || !is_windows_share(disk))
         return flock(handle, (exclusive ? LOCK_EX : LOCK_SH) | LOCK_NB) == 0 ? 0 : errno;
     struct flock beyond = {}; // a byte that no file has
     beyond.l_type = exclusive ? F_WRLCK : F_RDLCK;
