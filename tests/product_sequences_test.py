@@ -299,8 +299,11 @@ class ProductSequences(ProductTest):
         registry, disk = self.folder / "registry", self.folder / "disk"
         disk.write_bytes(b"")
         os.truncate(disk, 100 << 20)
-        subprocess.run(["mkfs.ext4", "-q", disk], check=True)
-        self.mount("-o", "loop", disk, self.target)
+        subprocess.run(["/sbin/mkfs.ext4", "-q", disk], check=True)
+        try:
+            self.mount("-o", "loop", disk, self.target)
+        except subprocess.CalledProcessError:
+            self.skipTest("no disks of one's own here")
         self.addCleanup(subprocess.run, ["umount", "--lazy", registry, self.target])
         self.start_again()
         shutil.copytree(registry, self.target / "temporary")
