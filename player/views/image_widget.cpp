@@ -2,7 +2,7 @@
 
 #include "platform/keyboard.h"
 #include "player/commands/key_bindings.h"
-#include "player/views/image_widgets.h"
+#include "player/views/image_widget_base.h"
 #include "player/widgets/file_urls.h"
 
 #include <QCoreApplication>

@@ -1,5 +1,5 @@
 #include "platform/environment.h"
-#include "player/views/image_widgets.h"
+#include "player/views/image_widget_base.h"
 
 #include <QMetaObject>
 #include <QOffscreenSurface>

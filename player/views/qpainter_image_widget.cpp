@@ -1,4 +1,4 @@
-#include "player/views/image_widgets.h"
+#include "player/views/image_widget_base.h"
 #include "player/widgets/qt_images.h"
 
 #include <QCoreApplication>
