@@ -4,8 +4,6 @@
 #include "player/base/messages.h"
 #include "player/document/shell_services.h"
 
-#include <cmath>
-
 namespace jiv {
 
 namespace {

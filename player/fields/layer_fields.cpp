@@ -9,7 +9,6 @@
 #include "player/movies/wave_context.h"
 
 #include <cmath>
-#include <new>
 #include <numbers>
 
 void (*import_lookup_table_hook)(const std::string& path,

@@ -3,7 +3,6 @@
 #include "player/base/geometry.h"
 #include "player/base/parallel.h"
 
-#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 

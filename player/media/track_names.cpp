@@ -5,7 +5,6 @@
 #include "player/media/shared_image.h"
 #include "player/media/track_info.h"
 
-#include <algorithm>
 #include <cstdio>
 
 std::string layer_record::frame_source_name(std::int32_t source_frame) const

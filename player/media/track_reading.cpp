@@ -10,7 +10,6 @@
 #include "player/movies/quicktime_reader.h"
 
 #include <algorithm>
-#include <new>
 
 bool layer_record::read_frame(std::int32_t source_frame, const cache_key& key, img::image& out) const
 {

@@ -17,7 +17,6 @@ extern "C" {
 #include <algorithm>
 #include <array>
 #include <iterator>
-#include <utility>
 
 namespace {
 

@@ -5,9 +5,7 @@
 #include "player/base/command_messages.h"
 
 #include <algorithm>
-#include <array>
 #include <cstring>
-#include <exception>
 
 int helper_program::start(const std::string& program, const std::string& movie)
 {

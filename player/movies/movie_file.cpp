@@ -1,7 +1,6 @@
 #include "player/movies/movie_file.h"
 
 #include <algorithm>
-#include <cerrno>
 
 std::shared_ptr<const movie_file> movie_file::open(const std::string& path, int& error)
 {

@@ -5,7 +5,6 @@
 #include <memory>
 #include <span>
 #include <string>
-#include <vector>
 
 // One clip of sound in memory, in the format of its source. Whatever that is, it reads as 16-bit stereo at
 // 48 kHz. Any thread may read while a loader still brings the samples; what isn't there yet is silent.

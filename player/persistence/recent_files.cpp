@@ -6,7 +6,6 @@
 #include "player/persistence/damaged_file.h"
 #include "player/persistence/stream_file.h"
 
-#include <algorithm>
 #include <utility>
 
 template <>

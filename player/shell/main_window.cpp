@@ -4,7 +4,6 @@
 #include "player/base/command_messages.h"
 #include "player/base/messages.h"
 #include "player/base/paths.h"
-#include "player/base/text.h"
 #include "player/document/shell_services.h"
 #include "player/document/state.h"
 #include "player/export/save_job.h"
