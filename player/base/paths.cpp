@@ -164,6 +164,12 @@ std::int32_t file_mtime(const std::string& path)
     return info ? static_cast<std::int32_t>(info->modified) : 0;
 }
 
+bool has_other_mtime(const std::string& path, std::int32_t before)
+{
+    const std::int32_t now = file_mtime(path);
+    return now != 0 && now != before;
+}
+
 void remove_file(const std::string& path)
 {
     platform::remove_file(path);

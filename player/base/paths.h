@@ -51,6 +51,8 @@ bool is_special_file(const std::string& path);
 inline constexpr const char* special_file_text = "This is no regular file";
 // Seconds since 1970; 0 when there is no such file.
 std::int32_t file_mtime(const std::string& path);
+// Whether a file has another time than it had. One that is gone, or whose server is away, hasn't.
+bool has_other_mtime(const std::string& path, std::int32_t before);
 void remove_file(const std::string& path);
 // Appends the names that match, "." and ".." included, in the order of platform::list_directory. Either list
 // may be null. Returns an error number or 0.

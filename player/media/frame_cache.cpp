@@ -462,9 +462,7 @@ void forget_cached_folder(const std::string& folder)
 
 bool cached_frame_is_stale(const img::image& frame, const std::string& path)
 {
-    if (frame.source_path != path) return true;
-    const std::int32_t time = file_mtime(path);
-    return time != 0 && frame.file_time != time;
+    return frame.source_path != path || has_other_mtime(path, frame.file_time);
 }
 
 void flush_frame_cache()

@@ -126,9 +126,7 @@ void layer_record::read_request(frame_request& frame, bool check_stale) const
 
 void layer_record::read_if_newer(file_look& look) const
 {
-    const std::int32_t time = file_mtime(look.key.name);
-    // A file that is gone leaves its picture.
-    if (time != 0 && time != look.file_time) read_request(look, true);
+    if (has_other_mtime(look.key.name, look.file_time)) read_request(look, true);
 }
 
 bool layer_record::still_shows(const awaited_frame& frame) const
@@ -141,8 +139,7 @@ bool layer_record::still_shows(const awaited_frame& frame) const
 // A file that is gone leaves its picture.
 bool track_info::file_is_newer(const img::frame_source& held)
 {
-    const std::int32_t time = file_mtime(held.source_path);
-    return time != 0 && time != held.file_time;
+    return has_other_mtime(held.source_path, held.file_time);
 }
 
 // The frame as it is decoded: any grading can be made from it.
