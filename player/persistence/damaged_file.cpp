@@ -4,17 +4,11 @@
 #include "player/base/exceptions.h"
 #include "player/base/paths.h"
 
-bool is_damaged_file()
+file_condition condition_told_by(const std::exception& error)
 {
-    try {
-        throw;
-    } catch (const io::eof_error&) {
-        return true;
-    } catch (const io::file_error&) {
-        return false;
-    } catch (const std::exception&) {
-        return true;
-    }
+    const bool ends_early = dynamic_cast<const io::eof_error*>(&error);
+    const bool is_disk_at_fault = dynamic_cast<const io::file_error*>(&error) && !ends_early;
+    return is_disk_at_fault ? file_condition::unreadable : file_condition::damaged;
 }
 
 void keep_damaged_file(const std::string& path)

@@ -1,10 +1,12 @@
 #pragma once
 
+#include <exception>
 #include <string>
 
-// For a catch block: whether a file that couldn't be read is damaged. Else its disk is at fault, and nothing
-// may take the place of what it holds.
-bool is_damaged_file();
+// How a file was when it was read. Of an unreadable one the disk is at fault: what it holds may be whole, and
+// nothing may take its place.
+enum class file_condition { whole, damaged, unreadable };
+file_condition condition_told_by(const std::exception& error);
 
 // Keeps a damaged file under another name, since a new one will take its place: a newer version of the
 // program, or a patient user, may still get something out of it. Throws when that fails.

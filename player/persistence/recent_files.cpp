@@ -51,21 +51,19 @@ platform::file lock_lists(const std::string& folder)
     return lock;
 }
 
-enum class stored_lists { whole, damaged, unreadable };
-
 // Of a damaged file, the lists hold what stands before that place.
-stored_lists load_recent_lists(const std::string& folder, recent_lists& lists)
+file_condition load_recent_lists(const std::string& folder, recent_lists& lists)
 {
     lists.clear();
     const std::string path = folder + file_name;
-    if (folder.empty() || is_missing(path)) return stored_lists::whole;
+    if (folder.empty() || is_missing(path)) return file_condition::whole;
     try {
         read_recent_stream(path, lists);
-        return stored_lists::whole;
-    } catch (const std::exception&) {
+        return file_condition::whole;
+    } catch (const std::exception& error) {
         for (auto& [name, list] : lists)
             std::erase_if(list, [](const recent_item& item) { return item.path.empty(); });
-        return is_damaged_file() ? stored_lists::damaged : stored_lists::unreadable;
+        return condition_told_by(error);
     }
 }
 
@@ -84,12 +82,12 @@ void write_waiting()
     if (folder.empty()) return;
     const platform::file lock = lock_lists(folder);
     recent_lists lists;
-    const stored_lists stored = load_recent_lists(folder, lists);
-    if (stored == stored_lists::unreadable) return;
+    const file_condition stored = load_recent_lists(folder, lists);
+    if (stored == file_condition::unreadable) return;
     for (const addition& added : additions)
         add_to(lists[added.list], added.item);
     try {
-        if (stored == stored_lists::damaged) keep_damaged_file(folder + file_name);
+        if (stored == file_condition::damaged) keep_damaged_file(folder + file_name);
         write_recent_stream(folder + file_name, lists, "recent");
     } catch (const std::exception&) {
     }

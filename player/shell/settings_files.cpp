@@ -12,7 +12,7 @@
 namespace {
 
 const char* const file_name = "zantorplayer.settings.dat";
-enum class old_settings { known, damaged, unreadable } old = old_settings::known;
+file_condition old = file_condition::whole;
 
 } // namespace
 
@@ -27,10 +27,10 @@ void load_startup_settings()
     pp_state sections;
     try {
         read_settings_stream(path, {&read, &sections});
-    } catch (const std::exception&) {
+    } catch (const std::exception& error) {
         const command_messages_on messages;
         report_current_exception(path);
-        old = is_damaged_file() ? old_settings::damaged : old_settings::unreadable;
+        old = condition_told_by(error);
         return;
     }
     document = std::move(read);
@@ -43,12 +43,12 @@ void load_startup_settings()
 void save_startup_settings()
 {
     const std::string folder = app_folder_path(app_folder::home, true);
-    if (folder.empty() || old == old_settings::unreadable) return;
+    if (folder.empty() || old == file_condition::unreadable) return;
     pp_state sections;
     areas().property_panel.section_states(sections.open);
     try {
-        if (old == old_settings::damaged) keep_damaged_file(folder + file_name);
-        old = old_settings::known;
+        if (old == file_condition::damaged) keep_damaged_file(folder + file_name);
+        old = file_condition::whole;
         write_settings_stream(folder + file_name, {&jiv::document(), &sections}, "zantorplayer.settings");
     } catch (const std::exception&) {
         const command_messages_on messages;
