@@ -42,7 +42,7 @@ bool wildcard_match(std::u16string_view name, std::u16string_view pattern);
 
 // Absolute, without "." and ".."; links stay.
 std::string full_path(const std::string& path);
-// Nothing is there. A disk that gives errors, or lets nobody look, doesn't say so.
+// Nothing is there. A disk that gives errors, or doesn't let us look, doesn't say so.
 bool is_missing(const std::string& path);
 bool is_directory(const std::string& path);
 bool is_regular_file(const std::string& path);
@@ -58,8 +58,8 @@ void remove_file(const std::string& path);
 // may be null. Returns an error number or 0.
 int list_directory(const std::string& folder, const std::string& pattern, std::vector<std::string>* files,
                    std::vector<std::string>* folders);
-// All files of a folder in no order, for those who sort long sequences by their numbers. None when it can't
-// be read.
+// All files of a folder in no order, for callers that sort long sequences by their numbers. None when it
+// can't be read.
 std::vector<std::string> list_files(const std::string& folder);
 
 // False, and `value` as it was, when the variable isn't set.

@@ -13,7 +13,7 @@
 
 namespace lib {
 
-// Runs one callable on a thread of its own that nobody joins. detach() comes before the object goes, or the
+// Runs one callable on a thread of its own, which isn't joined. detach() comes before the object goes, or the
 // program ends; so it does when an exception leaves the callable.
 class thread
 {
@@ -38,7 +38,7 @@ class thread
 inline std::atomic<int> threads_aside = 0; // they use what the program's end destroys
 
 // Begins work that a disk may keep waiting for ever; where there are too many threads already, it is done
-// here. Nobody has to wait for the answer, so the work holds all that it needs.
+// here. The caller may go on without the answer, so the work holds all that it needs.
 template <class Work>
 auto begin_aside(Work work)
 {

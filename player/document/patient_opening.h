@@ -6,9 +6,9 @@
 #include <string>
 
 // Does work that may wait for a disk that hangs. In a window a thread does it, and the window goes on living:
-// whoever calls this asks the document again for whatever they held. False also when the user has given up;
-// then the thread goes on with what the work holds, which mustn't be anybody else's. `computing` is how many
-// milliseconds it may take on any disk.
+// the caller asks the document again for whatever it held. False also when the user has given up; then the
+// thread goes on with what the work holds, which nothing else may use. `computing` is how many milliseconds
+// it may take on any disk.
 bool work_patiently(const std::string& path, std::function<bool()> work, int computing = 0);
 inline constexpr int picture_time = 2000; // for rendering or packing one of 8K
 
@@ -16,7 +16,7 @@ inline constexpr int picture_time = 2000; // for rendering or packing one of 8K
 bool open_patiently(track_info& layer, const std::string& path, std::function<bool(track_info& layer)> open);
 
 // The same for what a layer of the composition does with its files, such as &track_info::find_versions. It is
-// still there afterwards: nobody edits while the dialog is open, and files that arrive wait, too.
+// still there afterwards: the user can't edit while the dialog is open, and files that arrive wait, too.
 void change_patiently(track_info& layer, std::function<void(track_info& layer)> change);
 bool is_layer_changing();
 

@@ -24,8 +24,8 @@ struct awaited_frame : frame_request {
     std::int32_t layer_id = 0;
 };
 
-// A look whether the file of a frame that is shown has changed. The window doesn't wait for it, and
-// only a file of another time is read.
+// A look whether the file of a frame that is shown has changed. The window doesn't wait for it, and only a
+// file of another time is read.
 struct file_look : frame_request {
     std::int32_t file_time = 0;
 };

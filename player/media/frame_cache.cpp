@@ -50,8 +50,8 @@ thread_local bool holds_cache = false;
 
 // An allocation that fails under this lock can't turn to the cache for memory.
 //
-// No frame is freed under it, as that takes milliseconds: what is taken out goes to somebody who lives longer
-// than the lock.
+// No frame is freed under it, as that takes milliseconds: what is taken out goes to an object that lives
+// longer than the lock.
 class cache_lock
 {
   public:
@@ -222,7 +222,7 @@ class leaving_frames
   private:
     struct leaving {
         cached_frame frame;
-        std::int64_t bytes; // 0 while somebody else holds it
+        std::int64_t bytes; // 0 while a layer or a thread holds it, too
     };
 
     static void free(std::vector<leaving>& frames)
@@ -259,7 +259,7 @@ bool evict(int count, std::size_t keep, leaving_frames& gone)
     return any;
 }
 
-// The bytes of those used longest ago, as long as nobody else holds them; no more than are asked for.
+// The bytes of those used longest ago, as long as only the cache holds them; no more than are asked for.
 std::int64_t bytes_used_before(std::uint64_t time, std::int64_t bytes)
 {
     std::int64_t found = 0;

@@ -154,7 +154,7 @@ void read_frame_file(img::image& out, const cache_key& key)
     img::load_image(out, key.name, {}, key.layer);
     out.source_path = key.name;
     // A renderer may be writing the file just now, and times count whole seconds. An earlier time than the
-    // file's has it read again when somebody looks for changes. A time that is far ahead comes from a clock
+    // file's has it read again when a layer looks for changes. A time that is far ahead comes from a clock
     // that is wrong, and stays.
     const std::int64_t ahead = time - now.count();
     out.file_time = ahead == 0 || ahead == 1 ? time - 1 : time;

@@ -28,7 +28,7 @@ struct shown_source {
 enum class files_look_type { none, known, listed, other_version };
 
 // Where a layer's frames and cuts belong after its source has changed. Whole timeline frames, or a shorter
-// source, may not have room for that; the next source may. It holds until somebody trims the layer.
+// source, may not have room for that; the next source may. It holds until the user trims the layer.
 struct source_places {
     double rest = 0;                     // what `begin` lacks
     std::optional<std::int32_t> in, out; // from `begin`; none follow the source's ends
@@ -45,7 +45,7 @@ struct painted_rows {
     std::int32_t bottom = 0; // exclusive
 };
 
-// An image to make the next picture in: the spare one when nobody else can see it.
+// An image to make the next picture in: the spare one when nothing else holds it.
 template <class Image>
 std::shared_ptr<Image> picture_to_fill(std::shared_ptr<Image>& spare)
 {
@@ -91,6 +91,6 @@ struct held_media {
     cache_key direct_source_key;
     mutable std::shared_ptr<awaited_frame> asked_frame; // for its attributes
     std::shared_ptr<file_look> look; // whether the shown file has changed, while it's under way
-    std::optional<bool> has_sounded; // so that somebody may have muted it; none while no file was there
-    bool alpha_is_open = false; // the file came before the window, and nobody has said how to read its alpha
+    std::optional<bool> has_sounded; // so that the user may have muted it; none while no file was there
+    bool alpha_is_open = false; // the file came before the window, and no user has said how to read its alpha
 };

@@ -191,8 +191,8 @@ struct layer_record {
 
     // What the layer sounds like from a time of the composition on, as 16-bit stereo at 48 kHz; beyond its
     // sound there is silence. False, and nothing written, for a layer without any. `fpcs` is the
-    // composition's rate, and `speed` 1 unless time passes faster or slower. `wait` for what
-    // is still loading, as saving has to.
+    // composition's rate, and `speed` 1 unless time passes faster or slower. With `wait` it waits for what is
+    // still loading, as saving has to.
     bool read_audio(double time, std::int32_t composition_fpcs, double speed, std::span<std::int16_t> samples,
                     bool wait) const;
     // The highest of some samples at a source position, as 0 to 32767: for drawing waveforms.

@@ -5,9 +5,9 @@
 
 // The composition's sound, on the system's usual device: 16-bit stereo at 48 kHz.
 //
-// While it plays, somebody mixes the second to come again and again and pushes it here. The device takes from
-// the last one what belongs to the time at which it will be heard, so it stays in step with the pictures
-// however unevenly they come, and falls silent when nobody pushes.
+// While it plays, the document mixes the second to come again and again and pushes it here. The device takes
+// from the last one what belongs to the time at which it will be heard, so it stays in step with the pictures
+// however unevenly they come, and falls silent when nothing is pushed.
 
 // Begins to look for a device. Where there is one, the output is open some frames later.
 void audio_output_open();

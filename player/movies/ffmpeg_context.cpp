@@ -34,7 +34,7 @@ struct shown_picture {
     std::int64_t first = 0;
     std::int64_t end = 0;
     std::int64_t bytes = 0;
-    bool taken = false; // somebody has had it
+    bool taken = false; // a caller has had it
     bool shows(std::int64_t frame) const { return first <= frame && frame < end; }
 };
 
@@ -170,7 +170,7 @@ class movie_walk
     std::int64_t number_ = 0;
 };
 
-// One of those who walk through a movie. All but the walk itself belongs to the movie's lock.
+// One of several readers that walk through a movie. All but the walk itself belongs to the movie's lock.
 struct walker {
     std::unique_ptr<movie_walk> walk; // made when it's needed
     std::int64_t position = no_end;
@@ -225,14 +225,14 @@ class open_movie final : public ffmpeg_context
     std::mutex mutex_;
     std::condition_variable changed_;
     std::array<walker, most_walkers> walkers_;
-    // What was decoded lately, the oldest first. Who plays backwards, or several threads that each read a
-    // part, find here what another frame of the same group has cost already.
+    // What was decoded lately, the oldest first. Threads that read backwards, or each a part, find here what
+    // another frame of the same group has cost already.
     std::deque<shown_picture> pictures_;
     std::int64_t picture_bytes_ = 0;
     int jumps_ = 0;
     std::vector<std::int64_t> groups_; // frames at which decoding can begin, as far as the file tells
     int index_entries_ = 0;
-    std::int64_t end_ = no_end; // of what the file holds, once somebody has met it
+    std::int64_t end_ = no_end; // of what the file holds, once a walker has met it
 };
 
 open_movie::open_movie(std::shared_ptr<const movie_file> file, std::unique_ptr<movie_walk> first)
@@ -347,7 +347,7 @@ void open_movie::keep(shown_picture picture)
     auto used = std::count_if(pictures_.begin(), pictures_.end(), [](const auto& p) { return p.taken; });
     for (auto at = pictures_.begin(); used > kept_after_use;)
         at = at->taken ? (used--, drop(at)) : std::next(at);
-    // Who jumps once needs few of them, and who goes on doing so more and more of a group.
+    // A single jump needs few of them; jumping on and on, more and more of a group.
     const std::size_t room = std::size_t{64} << std::clamp(jumps_ - 1, 0, 16);
     const auto most = static_cast<std::int64_t>(total_memory() / 16) / open_movies;
     while ((picture_bytes_ > most || pictures_.size() > room) && pictures_.size() > kept_after_use)

@@ -82,7 +82,7 @@ int card::play(void* out, void*, unsigned frames, double, RtAudioStreamStatus, v
     if (self.is_lost_ || self.is_faster_than_time(frames, now)) {
         self.is_lost_ = true;
         std::fill_n(static_cast<std::int16_t*>(out), std::size_t{frames} * 2, std::int16_t{0});
-        platform::sleep_ms(10); // until somebody closes it
+        platform::sleep_ms(10); // until the player closes it
         return 0;
     }
     const std::int64_t ahead = self.library_.getStreamLatency() * std::int64_t{1'000'000} / 48;

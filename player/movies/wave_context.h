@@ -49,7 +49,7 @@ std::size_t wave_context_loaded_size(const wave_context& clip); // in bytes
 int wave_context_peak_level(const wave_context& clip);
 
 // Fills `output` with stereo frames from a time in seconds on. `speed` is 1 for the clip's own. Beyond the
-// clip's end the output stays as it was. `wait` for what is still loading, as saving has to.
+// clip's end the output stays as it was. With `wait` it waits for what is still loading, as saving has to.
 void wave_context_read(const wave_context& clip, double start, double speed, std::span<std::int16_t> output,
                        bool wait);
 

@@ -32,7 +32,7 @@ namespace {
 // What the composition was opened from or saved as, also without a name for it.
 std::string origin;
 
-// Nobody waits with unsaved work for a server that hangs: it will have the file.
+// Unsaved work doesn't wait for a server that hangs: it will have the file.
 bool has_lost_origin()
 {
     constexpr int patience = 1000;
@@ -110,7 +110,7 @@ bool conclude(background_save& save)
     return save.is_saved = incomplete.empty();
 }
 
-// Who ends a player by force whose disk hangs finds the work on their own machine.
+// A user who ends the player by force, as its disk hangs, finds the work on their own machine.
 void keep_meanwhile(background_save& save)
 {
     if (std::exchange(save.is_kept, true)) return;

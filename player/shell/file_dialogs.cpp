@@ -75,8 +75,7 @@ const std::string& home()
     return path;
 }
 
-// Qt's own dialog would freeze with a server that hangs, also for those who want to save their work
-// elsewhere.
+// Qt's own dialog would freeze with a server that hangs, also for a user who wants to save elsewhere.
 std::string reachable(const std::string& start)
 {
     constexpr int patience = 1000;

@@ -126,7 +126,7 @@ int run_application(const std::vector<std::string>& words)
     load_in_turn(load_message_file, "messages.txt");
     areas().property_panel.build_sections();
     load_startup_settings();
-    // Who has double-clicked a file on a server that hangs sees that; a script waits.
+    // A user who has double-clicked a file on a server that hangs sees that; a script waits.
     const bool is_seen = !is_without_display() && std::ranges::find(words, "--exit") == words.end();
     if (is_seen) jiv::shell.await_disk = show_disk_wait;
     auto opening = std::make_unique<jiv::opening_together>();

@@ -85,7 +85,8 @@ class player_window final : public QWidget
         request_repaint();
     }
 
-    // Whoever ends the player from a terminal or with the session finds settings and work kept all the same.
+    // A user who ends the player from a terminal or with the session finds settings and work kept all the
+    // same.
     void end_unasked()
     {
         somebody_answers = false;
@@ -131,7 +132,7 @@ class player_window final : public QWidget
         if (std::exchange(is_asking_, true)) return;
         QTimer::singleShot(0, this, [this, save = save_under_way()] {
             const command_messages_shown messages;
-            // Who has just pressed Ctrl+S believes that it's saved.
+            // A user who has just pressed Ctrl+S believes that it's saved.
             may_lose_ = wait_for_saving(save) && may_give_up_export() &&
                         may_lose_changes(keep_unsaved_work().shown, u"Close the player and lose them?");
             if (may_lose_) request_exit();

@@ -55,8 +55,7 @@ void save_frame(state& state, const std::string& path)
     save_picture(state, frame_to_save(state, has_straight_alpha(path)), path);
 }
 
-// Who renders a composition without a window hasn't seen at which detail somebody had looked when they saved
-// it.
+// A render without a window doesn't show at which detail the composition's user looked when saving it.
 void tell_of_stored_view(state& state)
 {
     const bool is_zoomed = std::exchange(state.zoom_is_stored_, false) && state.zoom() != 1;

@@ -43,7 +43,7 @@ bool lacks_something(track_info& layer, double time)
     return state == frame_state_type::no_image || state == frame_state_type::damaged;
 }
 
-// One to name when nobody knows which of them is missing.
+// The file to name when it isn't known which of them is missing.
 std::string file_in_view(const state& document)
 {
     const track_info* const selected = document.selected_layer();

@@ -172,7 +172,7 @@ void request_opengl()
 }
 
 // Mesa's names for doing it all on the processor, which takes three times as long as doing without OpenGL.
-// It's used for those who want it so.
+// It's used where LIBGL_ALWAYS_SOFTWARE asks for it.
 static bool is_emulated(QOpenGLFunctions& functions)
 {
     if (platform::get_environment("LIBGL_ALWAYS_SOFTWARE")) return false;

@@ -22,7 +22,7 @@ class qpainter_image_widget final : public QWidget, public image_widget
         set_up(*this);
         setAttribute(Qt::WA_OpaquePaintEvent);
     }
-    // After what mouse and keyboard have sent meanwhile, and once for all who ask until then.
+    // After what mouse and keyboard have sent meanwhile, and once for all calls until then.
     void update_image() override
     {
         if (!std::exchange(is_asked_, true))
@@ -51,7 +51,7 @@ void qpainter_image_widget::customEvent(QEvent* /*asked*/)
 {
     is_asked_ = false;
     if (window()->windowHandle()->isExposed()) return repaint(follow_client());
-    image_ = QImage(); // until somebody sees it
+    image_ = QImage(); // until the window is seen again
     update();
 }
 
