@@ -1,7 +1,7 @@
 #include "player/document/frame_words.h"
 
 #include "player/base/paths.h"
-#include "player/document/patient_opening.h"
+#include "player/document/patient_work.h"
 #include "player/document/sequence_opening.h"
 #include "player/document/sequence_pattern.h"
 #include "player/formats/format.h"

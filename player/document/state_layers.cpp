@@ -1,6 +1,6 @@
 #include "player/document/state.h"
 
-#include "player/document/patient_opening.h"
+#include "player/document/patient_work.h"
 #include "player/document/shell_services.h"
 #include "player/document/stereo_pairing.h"
 

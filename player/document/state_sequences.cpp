@@ -1,5 +1,5 @@
 #include "player/document/change_by_files.h"
-#include "player/document/patient_opening.h"
+#include "player/document/patient_work.h"
 #include "player/document/sequence_opening.h"
 #include "player/document/sequence_pattern.h"
 #include "player/document/shell_services.h"

@@ -1,5 +1,5 @@
 #include "player/base/command_messages.h"
-#include "player/document/patient_opening.h"
+#include "player/document/patient_work.h"
 #include "player/document/shell_services.h"
 #include "player/document/state.h"
 #include "player/media/awaited_frame.h"

@@ -2,7 +2,7 @@
 
 #include "player/base/command_messages.h"
 #include "player/base/text.h"
-#include "player/document/patient_opening.h"
+#include "player/document/patient_work.h"
 #include "player/fields/command_text.h"
 #include "player/fields/field.h"
 #include "player/media/awaited_frame.h"

@@ -1,6 +1,6 @@
 #include "player/base/messages.h"
 #include "player/base/text.h"
-#include "player/document/patient_opening.h"
+#include "player/document/patient_work.h"
 #include "player/document/shell_services.h"
 #include "player/panel/tabs.h"
 

@@ -2,7 +2,7 @@
 #include "player/commands/command_table.h"
 #include "player/document/copied_layers.h"
 #include "player/document/opening_together.h"
-#include "player/document/patient_opening.h"
+#include "player/document/patient_work.h"
 #include "player/export/command_file.h"
 #include "player/export/layer_texts.h"
 #include "player/image/conversions.h"

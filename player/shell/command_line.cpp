@@ -7,7 +7,7 @@
 #include "player/base/text.h"
 #include "player/document/frame_words.h"
 #include "player/document/opening_together.h"
-#include "player/document/patient_opening.h"
+#include "player/document/patient_work.h"
 #include "player/document/sequence_pattern.h"
 #include "player/document/state.h"
 #include "player/fields/layer_fields.h"

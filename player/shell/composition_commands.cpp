@@ -6,7 +6,7 @@
 #include "player/base/text.h"
 #include "player/base/usage.h"
 #include "player/commands/command_table.h"
-#include "player/document/patient_opening.h"
+#include "player/document/patient_work.h"
 #include "player/export/save_words.h"
 #include "player/formats/format.h"
 #include "player/persistence/composition_file.h"

@@ -4,7 +4,7 @@
 #include "platform/system.h"
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
-#include "player/document/patient_opening.h"
+#include "player/document/patient_work.h"
 #include "player/export/after_effects_script.h"
 #include "player/export/command_file.h"
 #include "player/export/left_out.h"

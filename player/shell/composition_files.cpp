@@ -4,7 +4,7 @@
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
 #include "player/base/thread.h"
-#include "player/document/patient_opening.h"
+#include "player/document/patient_work.h"
 #include "player/document/shell_services.h"
 #include "player/document/state.h"
 #include "player/media/preload.h"

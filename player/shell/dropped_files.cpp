@@ -4,7 +4,7 @@
 #include "player/base/paths.h"
 #include "player/document/frame_words.h"
 #include "player/document/opening_together.h"
-#include "player/document/patient_opening.h"
+#include "player/document/patient_work.h"
 #include "player/persistence/recent_files.h"
 #include "player/shell/command_line.h"
 #include "player/shell/composition_files.h"

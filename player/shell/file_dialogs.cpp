@@ -8,7 +8,7 @@
 #include "player/base/paths.h"
 #include "player/base/text.h"
 #include "player/base/thread.h"
-#include "player/document/patient_opening.h"
+#include "player/document/patient_work.h"
 #include "player/shell/main_window.h"
 
 #include <QDir>

@@ -1,5 +1,5 @@
 #include "player/commands/command_table.h"
-#include "player/document/patient_opening.h"
+#include "player/document/patient_work.h"
 #include "player/media/awaited_frame.h"
 #include "player/shell/commands.h"
 #include "player/shell/on_layers.h"

@@ -8,7 +8,7 @@
 #include "player/base/paths.h"
 #include "player/base/streams.h"
 #include "player/base/thread.h"
-#include "player/document/patient_opening.h"
+#include "player/document/patient_work.h"
 #include "player/document/shell_services.h"
 #include "player/export/save_job.h"
 #include "player/formats/exr_format.h"

@@ -2,7 +2,7 @@
 
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
-#include "player/document/patient_opening.h"
+#include "player/document/patient_work.h"
 #include "player/document/state.h"
 #include "player/persistence/recent_files.h"
 

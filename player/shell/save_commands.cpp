@@ -3,7 +3,7 @@
 #include "player/base/paths.h"
 #include "player/base/usage.h"
 #include "player/commands/command_table.h"
-#include "player/document/patient_opening.h"
+#include "player/document/patient_work.h"
 #include "player/export/frame_for_save.h"
 #include "player/export/replaced_file.h"
 #include "player/export/run_saves.h"

@@ -4,7 +4,7 @@
 #include "player/base/paths.h"
 #include "player/base/text.h"
 #include "player/base/usage.h"
-#include "player/document/patient_opening.h"
+#include "player/document/patient_work.h"
 #include "player/export/saves.h"
 #include "player/export/sequence_names.h"
 #include "player/shell/composition_size.h"

@@ -2,7 +2,7 @@
 
 #include "player/base/command_messages.h"
 #include "player/base/paths.h"
-#include "player/document/patient_opening.h"
+#include "player/document/patient_work.h"
 #include "player/document/shell_services.h"
 #include "player/export/command_file.h"
 #include "player/export/frame_for_save.h"

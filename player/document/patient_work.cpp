@@ -1,4 +1,4 @@
-#include "player/document/patient_opening.h"
+#include "player/document/patient_work.h"
 
 #include "player/base/command_messages.h"
 #include "player/base/thread.h"
